@@ -18,6 +18,8 @@ interface LinkedChange<Args extends readonly unknown[]> {
   outcome?(db: Database, ...args: Args): Promise<Partial<Last<Args>>>
   /** The change that brings about the same on the web, where it is another one. */
   instead?(db: Database, ...args: Args): Promise<Call>
+  /** What it settles besides, where the same could have been typed another way. */
+  settles?(...args: Args): Call
   /** It may come to something else on the web nevertheless. */
   isOpenEnded?: true
 }

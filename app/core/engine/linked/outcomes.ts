@@ -11,6 +11,7 @@ interface Known {
   chosen?: Reading
   outcome?: Reading
   instead?(db: Database, ...args: Args): Promise<Call>
+  settles?(...args: Args): Call
   isOpenEnded?: true
 }
 
@@ -22,6 +23,12 @@ function withSent<Given extends Call>(call: Given, sent: Fields): Given {
   if (!Object.keys(sent).length) return call
   const last = call.args.at(-1)
   return { ...call, args: isGroup(last) ? [...call.args.slice(0, -1), { ...last, ...sent }] : [...call.args, sent] }
+}
+
+/** The changes whose earlier values it settles: itself, and the same typed another way. */
+export function settledBy(call: Call): Call[] {
+  const other = knownOf(call).settles?.(...call.args)
+  return other ? [call, other] : [call]
 }
 
 /** Whether it may come to something else on the web than here. */

@@ -1,4 +1,4 @@
-import type { Database } from '../../db/database'
+import type { Database, Statement } from '../../db/database'
 import type { MwSyncConflictRow, MwSyncJournalRow } from '../../db/schema'
 import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
 import { joinFields } from '../../records'
@@ -6,6 +6,7 @@ import { concernSame, joinChanges, takeOver } from '../operations/changes'
 import type { Operation } from '../operations/declare'
 import { insisting } from './answers'
 import { type Args, type Call, entryOf, type JournalEntry, operationOf, removal, textOf } from './journal'
+import { settledBy } from './outcomes'
 import { pairsFor } from './pairs.store'
 import { renewProvisional } from './provisional-ids'
 import type { Choice, Refusal, RefusedChange, Seen } from './refused-changes'
@@ -79,12 +80,17 @@ export function createRefusalsStore(db: Database) {
      */
     async supersede(tournamentId: number, later: Call & Partial<Pick<JournalEntry, 'id'>>): Promise<Args> {
       let { args } = later
-      const statements = (await formerOf(tournamentId, later)).flatMap(({ key, args: former }) => {
-        const rest = takeOver(operationOf(later)!, former, args)
-        args = rest.later
-        const Id = Number(key)
-        return rest.refused ? [updateRows('MwSyncJournal', { Args: textOf(rest.refused) }, { Id })] : removal(Id)
-      })
+      const statements: Statement[] = []
+      for (const call of settledBy(later)) {
+        for (const { key, args: former } of await formerOf(tournamentId, call)) {
+          const rest = takeOver(operationOf(call)!, former, call === later ? args : call.args)
+          if (call === later) args = rest.later
+          const Id = Number(key)
+          statements.push(
+            ...(rest.refused ? [updateRows('MwSyncJournal', { Args: textOf(rest.refused) }, { Id })] : removal(Id)),
+          )
+        }
+      }
       if (!statements.length) return args
       const kept = later.id === undefined ? [] : [updateRows('MwSyncJournal', { Args: textOf(args) }, { Id: later.id })]
       await db.transaction([...statements, ...kept])

@@ -121,6 +121,15 @@ test('what was corrected since is asked about no more, nor does it hold up the r
   await type(other, 241, 240)
   expect([await asked(), await scoreOf(web, other!.QuId)]).toEqual([[], 241])
   expect(computer.sync.status()).toMatchObject({ refused: 0 })
+
+  // So has who types the arrows in place of their sum.
+  await network.turn('gone')
+  await type(other, 263, 241)
+  await store.set(1, { QuId: other!.QuId, QuD1Score: 240 })
+  await comeHome()
+  expect(await asked()).toHaveLength(1)
+  await results.setArrowString(1, { QuId: other!.QuId, serie: 1, arrowString: 'KLL' })
+  expect([await asked(), await scoreOf(web, other!.QuId)]).toEqual([[], 30])
 })
 
 test('the later side is chosen beforehand, unless something else of the archer has changed since', async () => {
