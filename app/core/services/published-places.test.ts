@@ -77,6 +77,10 @@ test('all that is online is known to name somebody against his will, or to be ol
   expect(await publishBook(named)).toMatchObject({ documents: [{}], former: [] })
   expect(await publication.readOnline(1)).toEqual(current)
 
+  const lastYear = { title: 'Last year', fileName: 'cup26-results-book.pdf', mimeType: 'application/pdf' }
+  await catalogue.addFile(token, { ...lastYear, bytes: new Uint8Array(1) })
+  expect((await publishBook(named)).documents).toMatchObject([{ title: 'Last year' }, { title: 'Results book' }])
+
   await db.execute('UPDATE Qualifications SET QuScore = QuScore + 1')
   const outdated = stateOf([])
   expect(await publication.readOnline(1)).toEqual({ live: outdated, results: outdated, book: outdated })

@@ -133,7 +133,10 @@ export function createResultsSyncService({ appConfig, publication, settings, sav
 
   /** Puts a new book online, and takes the former ones away. */
   async function replaceBook(token: string, book: DocumentFile) {
-    const former = (await requireDocuments(token)).filter(isBook).map(({ id }) => String(id))
+    // Under another title and name, it is the book of another competition, which somebody has added himself.
+    const isFormer = (one: OnlineDocument) =>
+      isBook(one) && (one.fileName === book.fileName || one.title === book.title)
+    const former = (await requireDocuments(token)).filter(isFormer).map(({ id }) => String(id))
     let documents = await addFile(token, book)
     let problem: unknown
     for (const id of former) {
