@@ -5,7 +5,7 @@ import { inBothEditions } from '../../../tests/support/editions'
 import { rowOf } from '../db/rows'
 import { ExtraData, LookUpEntries } from '../db/schema/participants'
 import { TargetFaces } from '../db/schema/targets'
-import { insertRow, insertRows } from '../db/statements'
+import { insertRow, insertRows, type RowValues } from '../db/statements'
 import { readOptedOutEntries } from '../engine/registrations/entry-privacy.store'
 import type { PlacementChange, RegistrationChange } from '../engine/registrations/registration'
 
@@ -309,6 +309,21 @@ inBothEditions((create, db) => {
     await registration().setPublicationOptOut(7, WEBER, { publicationOptOut: false })
     await registration().removeArcherFromSession(again.entryId)
     await register()
+    expect(await optedOut()).toEqual([])
+
+    const { entryId: third } = await register({ publicationOptOut: true })
+    await registration().removeArcherFromSession(third)
+    await register({ publicationOptOut: false })
+    expect(await optedOut()).toEqual([])
+
+    // Also where a linked computer has brought him back, which registers nobody.
+    const { entryId: last } = await register({ publicationOptOut: true })
+    const rows = await db.query<RowValues>('SELECT * FROM Entries WHERE EnId = ?', [last])
+    const places = await db.query<RowValues>('SELECT * FROM Qualifications WHERE QuId = ?', [last])
+    await registration().removeArcherFromSession(last)
+    await db.transaction([...insertRows('Entries', rows), ...insertRows('Qualifications', places)])
+    await registration().setPublicationOptOut(7, WEBER, { publicationOptOut: false })
+    await register({ session: 1 })
     expect(await optedOut()).toEqual([])
   })
 

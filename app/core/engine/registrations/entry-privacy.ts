@@ -41,6 +41,12 @@ export const knownBy = ({ EnCode, EnFirstName, EnName }: Named) =>
 export const formerPeople = (opponents: ReadonlyMap<string, string>): Named[] =>
   [...opponents].map(([EnCode, EnFirstName]) => ({ EnCode, EnFirstName, EnName: '' }))
 
+/** The codes under which it is kept that somebody has opposed it. */
+export const formerCodesOf = (opponents: ReadonlyMap<string, string>, person: Named) =>
+  formerPeople(opponents)
+    .filter((one) => knownBy(one) === knownBy(person))
+    .map(({ EnCode }) => EnCode)
+
 /** What stands in the place of a name. */
 export const anonymousName = (entryId: number) => `Archer #${entryId}`
 

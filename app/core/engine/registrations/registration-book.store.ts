@@ -121,6 +121,7 @@ export const changeRegistrations = <Result>(
       registrations: new Map(book.registrations.map((registration) => [registration.EnId, { ...registration }])),
       clubs: new Map(book.clubs.map((club) => [club, club.CoCode])),
       optedOut: new Set(book.optedOut),
+      formerOpponents: new Map(book.formerOpponents),
     }
     const result = await change(book, db)
     if (was?.archers) {

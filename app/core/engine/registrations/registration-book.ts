@@ -3,6 +3,7 @@ import type { CountriesRow, LookUpEntriesRow } from '../../db/schema'
 import { normalizeSearchText } from '../../search'
 import { isSameCode } from '../rules/codes'
 import type { CategoryRules } from './eligibility'
+import { formerCodesOf } from './entry-privacy'
 import {
   compareParticipationRegistrations,
   expectedParticipationFlagsForShoot,
@@ -33,7 +34,7 @@ export interface RegistrationBook extends CategoryRules {
   /** The entries of those who oppose the publication of results. */
   optedOut: Set<number>
   /** Those who opposed it and are registered no more: their names by their codes. */
-  formerOpponents: ReadonlyMap<string, string>
+  formerOpponents: Map<string, string>
 }
 
 export const registrationError = (name: string) => new Error(`registrations.errors.${name}`)
@@ -106,9 +107,10 @@ export function findOrAddClub(
 
 /** Whether somebody opposes publication is one choice, however often he shoots. */
 export function setPublicationOptOut(book: RegistrationBook, archerCode: string, isOpposed: boolean) {
-  for (const { EnId } of registrationsOf(book, archerCode)) {
-    if (isOpposed) book.optedOut.add(EnId)
-    else book.optedOut.delete(EnId)
+  for (const one of registrationsOf(book, archerCode)) {
+    if (isOpposed) book.optedOut.add(one.EnId)
+    else book.optedOut.delete(one.EnId)
+    for (const code of formerCodesOf(book.formerOpponents, one)) book.formerOpponents.delete(code)
   }
 }
 

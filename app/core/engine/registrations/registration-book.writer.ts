@@ -128,18 +128,19 @@ export interface BookBefore {
   /** With their codes. */
   clubs: ReadonlyMap<Club, string>
   optedOut: ReadonlySet<number>
+  formerOpponents: ReadonlyMap<string, string>
 }
 
 /** Who opposes publication still does so when he comes back: until then, his licence stands for him, or his name. */
-function followOpponents(db: Database, book: RegistrationBook, { registrations, optedOut }: BookBefore): Statement[] {
+function followOpponents(db: Database, book: RegistrationBook, before: BookBefore): Statement[] {
+  const { registrations, optedOut, formerOpponents } = before
   const standing = new Set(book.registrations.map(({ EnId }) => EnId))
   const present = new Set(book.registrations.map(knownBy))
   const left = [...registrations.values()].filter(
     (one) => one.EnCode && optedOut.has(one.EnId) && !standing.has(one.EnId) && !present.has(knownBy(one)),
   )
-  const former = formerPeople(book.formerOpponents)
-  const back = former.filter((one) => present.has(knownBy(one)))
-  const opposed = new Set(back.map(knownBy))
+  const opposed = new Set(formerPeople(book.formerOpponents).map(knownBy))
+  const back = formerPeople(formerOpponents).filter((one) => present.has(knownBy(one)))
   for (const one of book.registrations) if (opposed.has(knownBy(one))) book.optedOut.add(one.EnId)
   return [
     ...left.map((one) => formerChoice(db, book.tournamentId, one.EnCode, archerName(one))),

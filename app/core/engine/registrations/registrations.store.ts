@@ -8,7 +8,8 @@ import { readNamedOnline } from '../publication/online-places.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { requireTournament } from '../tournaments/tournament-details'
 import { archerCard } from './archer-card'
-import { publicationChoice, readOppositions, readOptedOutEntries } from './entry-privacy.store'
+import { formerCodesOf } from './entry-privacy'
+import { formerChoice, publicationChoice, readOppositions } from './entry-privacy.store'
 import { getParticipationFlags } from './participation-flags'
 import { place } from './placing'
 import { isInPlayedBracket } from './played-brackets'
@@ -193,10 +194,13 @@ export function createRegistrationsStore(db: Database) {
       return db.exclusive(async (db) => {
         const entries = await readRoster(db, tournamentId, { archerCode, brief: true })
         if (!entries.length) throw notFound(missing)
-        const optedOut = await readOptedOutEntries(db, tournamentId)
+        const { optedOut, formerOpponents } = await readOppositions(db, tournamentId)
         const stored = { publicationOptOut: entries.some(({ EnId }) => optedOut.has(EnId)) }
         requireSeen(stored, { publicationOptOut, was })
-        await db.transaction(entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)))
+        await db.transaction([
+          ...entries.map(({ EnId }) => publicationChoice(db, tournamentId, EnId, publicationOptOut)),
+          ...formerCodesOf(formerOpponents, entries[0]!).map((code) => formerChoice(db, tournamentId, code)),
+        ])
         return { publicationOptOut, namedOnline: await readNamedOnline(db, tournamentId, entries[0]!) }
       }, rankingLock(tournamentId))
     },
