@@ -17,7 +17,7 @@ import { lockNotice } from '../lock/lock-toggle'
 import { confirmDrop, openConfirmDialog } from '../modal/dialogs'
 import { renderFrame } from '../modal/frame'
 import { createModalController, createModalRoot } from '../modal/modal'
-import { createScoreEntry, type ScoreCell, select, startEntry, step } from '../scores/entry'
+import { cellAt, createScoreEntry, type ScoreCell, select, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { type Brackets, mayHandOver, roundOf } from './hand-over'
@@ -146,8 +146,10 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
 
   function draw() {
     const { entry, draft, opened } = shown
-    // Behind the last arrow a shoot-off may have come up.
-    entry.at ??= matchCells(shown).cells.find(isToFill) ?? null
+    const { cells } = matchCells(shown)
+    // The last arrow may have ended the match, or a shoot-off have come up behind it.
+    if (entry.hasMovedOn && cellAt({ cells, entry })?.disabled) entry.at = null
+    entry.at ??= cells.find(isToFill) ?? null
     const grid = matchCells(shown)
     const typed = withTyped(shown)
     // A phone may load its page anew at any time.
@@ -223,6 +225,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     shown.draft = draft
     Object.assign(shown.entry, typing)
     draw()
+    scores.focus()
   }
 
   const controller = createModalController(modal, {
