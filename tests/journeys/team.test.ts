@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { ACL_MODULES, ACL_READ_WRITE } from '../../app/core/engine/access/access-rules'
 import { type CompanionApp, pairCompanionApp } from '../support/companion-app'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useMarwenServices } from '../support/marwen-services'
@@ -221,4 +222,40 @@ test('a club gets an account for its own competition alone, by which its volunte
   }
   const scored = () => withDatabase((db) => db.query('SELECT QuD1Gold FROM Qualifications WHERE QuD1Score = 287'))
   await expect.poll(scored).toEqual([{ QuD1Gold: 12 }])
+})
+
+test('whoever may open one part of a competition alone can work on each of its screens', async () => {
+  const owner = await openPage(LAPTOP)
+  await ask(owner, 'POST', '/auth/login', OWNER)
+  const page = await openPage({ ...LAPTOP, serviceWorkers: 'block' })
+  const config = { liveBaseUrl: new URL('.', page.url()).href }
+  await page.route('**/page-config.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: `MARWEN_CONFIG = ${JSON.stringify(config)}` }),
+  )
+  const heading = page.locator('.app-shell__main h1')
+  for (const part of ['registrations', 'field', 'results', 'finals', 'devices', 'zedazire', 'live']) {
+    const account = { user: part, name: part, password: 'gold in the red' }
+    const featureRules = [{ feature: ACL_MODULES, subFeature: `marwen.${part}`, level: ACL_READ_WRITE }]
+    const rules = [{ pattern: 'TEST1', featureRules }]
+    await ask(owner, 'POST', '/auth/users', { ...account, rules, enabled: true, isNew: true })
+    await page.evaluate(() => {
+      location.hash = '#/'
+    })
+    await signIn(page, account)
+    const screens = page.getByRole('heading', { name: 'Your screens' })
+    // Once chosen, it stays so for the next account.
+    await page.getByRole('button', { name: 'TEST1' }).or(screens).click()
+    await screens.waitFor()
+    const links = page.getByRole('main').locator('a[href^="#/"]')
+    const addresses = await links.evaluateAll((all) => all.map((link) => link.getAttribute('href')!.slice(1)))
+    expect(addresses).not.toEqual([])
+    for (const address of addresses) {
+      const before = (await heading.textContent())!
+      await page.evaluate((hash) => {
+        location.hash = hash
+      }, address)
+      // One that cannot be loaded has none.
+      await heading.filter({ hasNotText: before }).waitFor()
+    }
+  }
 })

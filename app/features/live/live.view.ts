@@ -43,6 +43,7 @@ function momentText(stored: string, locale: string) {
 /** What counts between two ends: how the page stands, from when it is, and the button that brings it up to date. */
 function renderState(vm: LiveViewModel): Html {
   const { i18n, shown, mayWrite } = vm
+  const { counts } = vm.state
   const { t } = i18n
   const link = vm.link()
   const [look, status] = {
@@ -80,9 +81,10 @@ function renderState(vm: LiveViewModel): Html {
                 },
                 'Sent: {entries} entries, {qualifications} qualifications, {distances} distances, {targets} available targets',
               )
-            : t(
+            : counts &&
+              t(
                 'live.toSend',
-                vm.state.counts,
+                counts,
                 'To publish: {entries} entries, {distances} distances, {targets} available targets',
               )
         }</p>

@@ -1,7 +1,9 @@
+import type { TournamentRow } from '../../core/db/schema'
 import { LIVE_MODULE, type LiveLink, NO_LINK, stateOf, type Visibility } from '../../core/engine/publication/live-link'
 import type { LiveSnapshot } from '../../core/engine/publication/live-snapshot'
 import { liveTournament } from '../../core/engine/publication/live-tournament'
 import { publicationOperations } from '../../core/engine/publication/publication.operations'
+import { tournamentOperations } from '../../core/engine/tournaments/tournament.operations'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { followCompetition } from '../../core/ui/competition-screen'
@@ -24,8 +26,9 @@ export async function createLiveViewModel(locator: ServiceLocator) {
     ])
     return { tournament, link, online }
   }
-  /** How much there is to publish. */
-  async function readCounts(tournamentId: number) {
+  /** How much there is to publish, for those who may read that. */
+  async function readCounts({ ToId: tournamentId, ToCode }: Pick<TournamentRow, 'ToId' | 'ToCode'>) {
+    if (!locator.get('featureAccessService').canAsk(tournamentOperations.getTournamentBundle, ToCode)) return
     const lists = await tournamentService.getTournamentLists(tournamentId, 'entries,distance_info,available_targets')
     const { entries = [], distance_info = [], available_targets = [] } = lists
     return {
@@ -37,8 +40,8 @@ export async function createLiveViewModel(locator: ServiceLocator) {
   const competition = await followCompetition(
     locator,
     async (tournamentId) => {
-      const [page, counts] = await Promise.all([readPage(tournamentId), readCounts(tournamentId)])
-      return { ...page, counts }
+      const page = await readPage(tournamentId)
+      return { ...page, counts: page.tournament && (await readCounts(page.tournament)) }
     },
     {
       readAgain: readPage,
