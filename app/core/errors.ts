@@ -14,8 +14,9 @@ export function codedError(code: string, message: string, fields: Record<string,
   return Object.assign(new Error(message), fields, { code })
 }
 
-export const notFound = (message: string) => codedError('NOT_FOUND', message, { status: 404 })
-/** What people can cause themselves has a reason, whose text they read. */
+// Where the text for the code would say too little, people read that for the reason.
+export const notFound = (message: string, reason?: string) =>
+  codedError('NOT_FOUND', message, { status: 404, ...(reason && { reason }) })
 export const badRequest = (message: string, reason?: string) =>
   codedError('BAD_REQUEST', message, { status: 400, ...(reason && { reason }) })
 

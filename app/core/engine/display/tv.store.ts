@@ -139,7 +139,7 @@ export const screenIn = ({ rules }: DisplayState, ruleId: number) => {
 async function requireRule(db: Database, tournamentId: number, ruleId: number) {
   const sql = 'SELECT * FROM TVRules WHERE TVRTournament = ? AND TVRId = ?'
   const [rule] = await db.query<TVRulesRow>(sql, [tournamentId, ruleId])
-  if (!rule) throw notFound('Unknown screen')
+  if (!rule) throw notFound('Unknown screen', 'unknownScreen')
   return rule
 }
 
@@ -350,7 +350,7 @@ export function createTvStore(db: Database) {
     channel: (tournamentId: number, channelId: number) =>
       db.exclusive(async (db): Promise<ChannelView<ChannelArea & { tournamentId: number }>> => {
         const [channel] = channelsView(await channelRows(db, channelId))
-        if (!channel) throw notFound('Unknown channel')
+        if (!channel) throw notFound('Unknown channel', 'unknownChannel')
         const sides = []
         for (const area of channel.sides) {
           const holder = area.tourCode ? await holderOf(db, codeOf(area.tourCode)) : tournamentId
