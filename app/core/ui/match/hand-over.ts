@@ -42,6 +42,5 @@ export async function mayHandOver(
     message: `${t('finals.handOver.text', 'These matches have been shot already. They keep their arrows, and go to whoever comes on now. If the other archer has really shot them, clear them first.')} ${later.map(describeOne).join(' · ')}`,
     confirmLabel: t('common.save', 'Save'),
     danger: true,
-    isCareful: true,
   })
 }
