@@ -153,6 +153,17 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await arrows()).toEqual([...shown, '', '', '', ''])
     })
 
+    test('two phones score an end each of a distance that was open on both before anybody shot there', async () => {
+      const [phone, colleague] = [await phoneOf('scorer'), await phoneOf('scorer')]
+      await ask('owner', 'POST /results/3', { QuId: FIRST, QuD2Score: null })
+      await phone.cards(3, { quId: FIRST })
+      await colleague.score(3, FIRST, 1, ['X', '9', '9'])
+      await colleague.score(3, FIRST, 2, ['9', '8', '7'])
+      await phone.score(3, FIRST, 2, ['', '', '', '6', '5', '4'])
+      const [{ distances }] = await phone.cards(3, { quId: FIRST })
+      expect(distances[1].arrows.slice(0, 6)).toEqual(['9', '8', '7', '6', '5', '4'])
+    })
+
     test.each([
       ['cleared', () => ask('owner', 'POST /results/3', { QuId: FIRST, QuD1Score: null })],
       [

@@ -13,8 +13,11 @@ type Asking = Serving & Pick<ApiRequest, 'headers'>
 /** How many distances are remembered, over all phones. Those told longest ago go first. */
 const MOST = 20_000
 
-/** Stands for all that a phone was told of a card which is no longer that one: no arrow that it sends is like this. */
-const OUTDATED = '-'
+/**
+ * Stands for all that a phone was told of a card which is no longer that one. Each arrow that it sends is news then, and
+ * what it leaves blank is not.
+ */
+const OUTDATED = ''
 
 /** The arrows that each phone was last told of a distance, as printed. Phones show their cards on while a server restarts. */
 function openFile(folder: string) {
