@@ -43,17 +43,23 @@ describe.each([
   })
 
   let imports = 0
+  let copyId = 0
   benchRatio(`The import of 1,000 archers with finals on ${name}, against writing the same rows`, {
     atMost: 3,
     // The first ones compile what reads the file.
     rounds: 41,
     async work() {
       const content = structuredClone(readTournamentFile(file, false)) as TournamentFile
-      await createTournamentImporter(db, webImport).importFile(content, { code: `COPY${++imports}` })
+      const code = `COPY${++imports}`
+      copyId = (await createTournamentImporter(db, webImport).importFile(content, { code })).tournamentId
     },
     async baseline() {
       await db.transaction(Object.entries(tables).flatMap(([table, rows]) => insertRows(table, rows)))
     },
-    before: () => db.exclusive((db) => clearTournament(db, 1)),
+    // Whoever imports looks through all that is there already: each time as much.
+    before: () =>
+      db.exclusive(async (db) => {
+        for (const id of [1, copyId]) await clearTournament(db, id)
+      }),
   })
 })

@@ -72,6 +72,7 @@ function alterations(dialect: Database['dialect'], table: string, columns: Reado
 
 /** Chooses the columns that a table may gain for the rows. */
 function additionsFor(table: string, present: readonly LiveColumn[], lacking: ReadonlyMap<string, boolean>) {
+  if (!lacking.size) return new Map<string, boolean>()
   const taken = new Set([...RESERVED, ...present.map(({ name }) => name.toLowerCase())])
   const room = MOST_ADDED - present.filter(({ name }) => !isKnownColumn(table, name)).length
   const added = new Map<string, boolean>()

@@ -1,18 +1,16 @@
-import { redraw } from '../../../app/core/ui/dom'
-import { html } from '../../../app/core/ui/html'
-import { openMatchDialog } from '../../../app/core/ui/match/match-dialog'
-import '../../../app/features/finals/finals.css'
 import { type FinalsState, treeOf, windowOf } from '../../../app/core/engine/finals/bracket'
 import type { BracketDetail } from '../../../app/core/engine/finals/bracket-detail'
-import { bracketOperations } from '../../../app/core/engine/finals/brackets.operations'
+import type { BracketSummary } from '../../../app/core/engine/finals/bracket-list'
 import { displayName } from '../../../app/core/engine/finals/entrant-names'
 import type { BracketEntrant } from '../../../app/core/engine/finals/entrants'
 import { targetKeypad } from '../../../app/core/engine/finals/keypad'
-import { shownBrackets } from '../../../app/core/engine/finals/shown-brackets'
+import { createServiceLocator } from '../../../app/core/services/locator'
+import { createSaveService } from '../../../app/core/services/save.service'
+import { html } from '../../../app/core/ui/html'
+import { openMatchDialog } from '../../../app/core/ui/match/match-dialog'
+import type { Services } from '../../../app/core/ui/services'
 import { FAMILY_NAMES, WOMEN } from '../../../app/features/design/french-names'
-import { createMatches } from '../../../app/features/finals/board.view'
-import { renderBrackets } from '../../../app/features/finals/brackets.view'
-import type { FinalsViewModel } from '../../../app/features/finals/finals.vm'
+import { bind, createViewModel, render } from '../../../app/features/finals/finals.view'
 import { drawnBracketOf, enterSides, playRound } from '../../support/brackets'
 
 const i18n = { t: (_key: string, ...more: unknown[]) => String(more.at(-1)) }
@@ -48,25 +46,31 @@ const detailOf = (state: FinalsState): BracketDetail => ({
 })
 
 /** The screen of an event whose first round is being shot, with its matches for every place. */
-function openScreen(archers: number) {
+async function openScreen(archers: number) {
   const state = drawnBracketOf(archers / 2, archers, { places: archers })
   playRound(state, archers / 2)
+  const event: BracketSummary = {
+    ...{ code: 'MAIN', name: 'Women', parent: '', team: false, matchMode: 1, status: 'running', openPlaces: '' },
+    ...{ firstPhase: archers / 2, firstQualified: 1, numQualified: archers },
+    ...{ registered: archers, entrants: archers, ranked: archers, pendingTies: 0 },
+  }
+  const brackets = { overview: async () => ({ events: [event] }), detail: async () => detailOf(state) }
+  const repositoryFactory = { create: () => brackets } as never
+  const authService = { getState: () => ({ user: null }) } as never
+  const vm = (await createViewModel(
+    createServiceLocator<Services>({
+      ...{ repositoryFactory, authService, i18n: i18n as never, toastService: {} as never },
+      saveService: createSaveService({ repositories: repositoryFactory, authService }),
+      sessionService: { load: async () => ({ TourId: 1 }) } as never,
+      tournamentService: { getTournamentById: async () => ({ ToCode: 'CUP', ToName: 'Cup' }) } as never,
+      featureAccessService: { canAsk: () => true } as never,
+      router: { accessTo: () => 'open' } as never,
+    }),
+  ))!
   const screen = document.createElement('main')
   document.body.replaceChildren(screen)
-  const place = { tab: 'brackets', events: { brackets: 'MAIN', teamBrackets: '' } }
-  const shown = { kind: 'brackets', events: [], detail: detailOf(state) }
-  let brackets = shownBrackets(shown.detail)
-  let entrants = new Map(shown.detail.entrants.map((entrant) => [entrant.id, entrant]))
-  const vm = {
-    ...{
-      i18n,
-      tournamentId: 0,
-      state: { brackets: { ...shown, events: [{ code: 'MAIN', name: 'Women', parent: '' }] } },
-    },
-    ...{ place: () => place, may: () => true, mayEnterMatches: () => true, operations: () => bracketOperations },
-    ...{ brackets: () => brackets, detail: () => shown.detail, entrant: (id: number) => entrants.get(id) },
-  } as unknown as FinalsViewModel
-  const drawMatches = createMatches(screen, vm)
+  screen.innerHTML = render(vm).toString()
+  bind(screen, vm)
 
   return {
     state,
@@ -74,25 +78,21 @@ function openScreen(archers: number) {
     /** Takes over what is stored, as after each answer. */
     draw() {
       const detail = detailOf(state)
-      vm.state.brackets!.detail = detail
       const start = performance.now()
-      brackets = shownBrackets(detail)
-      entrants = new Map(detail.entrants.map((entrant) => [entrant.id, entrant]))
-      redraw(screen, renderBrackets(vm))
-      drawMatches()
+      vm.show({ brackets: { ...vm.state.brackets!, detail } })
       screen.getBoundingClientRect()
       return performance.now() - start
     },
     names: () =>
-      [...brackets.values()].flatMap(({ finals }) =>
-        [...finals.values()].flatMap(({ FinAthlete }) => displayName(entrants.get(FinAthlete)) || []),
+      [...vm.brackets().values()].flatMap(({ finals }) =>
+        [...finals.values()].flatMap(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)) || []),
       ),
   }
 }
 
 /** Milliseconds until the bracket is laid out after another match, beside those of a bare list of its names. */
-function timeRedraw() {
-  const { state, draw, names } = openScreen(128)
+async function timeRedraw() {
+  const { state, draw, names } = await openScreen(128)
   draw()
   const list = document.createElement('ul')
   document.body.append(list)
@@ -111,9 +111,8 @@ function timeRedraw() {
 }
 
 /** Milliseconds until the score is laid out after an arrow, in a match of a bracket of so many. */
-function timeArrows(archers: number) {
-  const { vm, draw } = openScreen(archers)
-  draw()
+async function timeArrows(archers: number) {
+  const { vm } = await openScreen(archers)
   openMatchDialog(vm, 'MAIN', archers / 2)
   const cells = document.querySelector<HTMLElement>('.match-dialog [data-scores]')!
   const times = [...'X98X98X98X98'].map((key) => {

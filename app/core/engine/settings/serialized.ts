@@ -95,42 +95,56 @@ export function unserialize<Leaf>(binary: string, read: (string: string, key: Ke
     throw invalidAt(cursor - 2)
   }
 
-  /** The rows of a table all have the same keys in the same order. */
-  const followers = new Map<Key | undefined, { key: Key; binary: string }>()
-  function keyAfter(previous: Key | undefined): Key {
-    const likely = followers.get(previous)
-    if (likely && binary.startsWith(likely.binary, cursor)) {
-      cursor += likely.binary.length
-      return likely.key
-    }
-    const start = cursor
-    const key = readKey()
-    followers.set(previous, { key, binary: binary.slice(start, cursor) })
-    return key
+  interface Row {
+    keys: { key: Key; written: string }[]
+    map: Record<Key, Serialized<Leaf>>
   }
+  let latest: Row = { keys: [], map: {} }
+  let isCopying = false
 
-  let latest: { keys: Key[]; map: Record<Key, Serialized<Leaf>> } = { keys: [], map: {} }
-  /** Wide rows are made in half the time as copies of the one before. */
-  function mapOf(keys: Key[], items: Serialized<Leaf>[]) {
-    const isAlike = keys.length === latest.keys.length && keys.every((key, index) => key === latest.keys[index])
-    const map = isAlike ? { ...latest.map } : Object.fromEntries(keys.map((key) => [key, null]))
-    for (const [index, key] of keys.entries()) map[key] = items[index]!
-    latest = { keys, map }
-    return map
+  /**
+   * The rows of a table all have the same keys in the same order: wide ones are read in half the time as copies of the
+   * one before. Answers as much of a row as begins like that one.
+   */
+  function copyLatest(count: number): Row {
+    const { keys, map } = latest
+    // A file could ask for any number of copies within each other.
+    if (isCopying || keys.length !== count) return { keys: [], map: {} }
+    const copy = { ...map }
+    let alike = 0
+    isCopying = true
+    for (const { key, written } of keys) {
+      if (!binary.startsWith(written, cursor)) break
+      cursor += written.length
+      copy[key] = value(key)
+      alike += 1
+    }
+    isCopying = false
+    return { keys: alike === count ? keys : keys.slice(0, alike), map: copy }
   }
 
   function array(): Serialized<Leaf> {
     const count = number(':')
     expect('{')
-    const keys: Key[] = []
-    const items: Serialized<Leaf>[] = []
-    for (let index = 0; index < count; index++) {
-      const key = keyAfter(keys[index - 1])
-      keys.push(key)
+    const copy = copyLatest(count)
+    if (count && copy.keys.length === count) {
+      expect('}')
+      latest = copy
+      return copy.map
+    }
+    const { keys } = copy
+    const items = keys.map(({ key }) => copy.map[key] as Serialized<Leaf>)
+    while (keys.length < count) {
+      const start = cursor
+      const key = readKey()
+      keys.push({ key, written: binary.slice(start, cursor) })
       items.push(value(key))
     }
     expect('}')
-    return keys.every((key, index) => key === index) ? items : mapOf(keys, items)
+    if (keys.every(({ key }, index) => key === index)) return items
+    const map = Object.fromEntries(keys.map(({ key }, index) => [key, items[index] as Serialized<Leaf>]))
+    latest = { keys, map }
+    return map
   }
 
   function value(key: Key): Serialized<Leaf> {
