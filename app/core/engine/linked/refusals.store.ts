@@ -83,9 +83,11 @@ export function createRefusalsStore(db: Database) {
       const statements: Statement[] = []
       for (const call of settledBy(later)) {
         for (const { key, args: former } of await formerOf(tournamentId, call)) {
+          const Id = Number(key)
+          // Somebody may have decided about an earlier change first.
+          if (later.id !== undefined && later.id < Id) continue
           const rest = takeOver(operationOf(call)!, former, call === later ? args : call.args)
           if (call === later) args = rest.later
-          const Id = Number(key)
           statements.push(
             ...(rest.refused ? [updateRows('MwSyncJournal', { Args: textOf(rest.refused) }, { Id })] : removal(Id)),
           )

@@ -130,6 +130,19 @@ test('what was corrected since is asked about no more, nor does it hold up the r
   expect(await asked()).toHaveLength(1)
   await results.setArrowString(1, { QuId: other!.QuId, serie: 1, arrowString: 'KLL' })
   expect([await asked(), await scoreOf(web, other!.QuId)]).toEqual([[], 30])
+
+  // Not so arrows from before the sum, though somebody decides about them first.
+  await network.turn('gone')
+  const arrows = { 1: 'K', 2: 'L', 3: 'L' }
+  await results.setArrowString(1, { QuId: one!.QuId, serie: 1, arrows, was: { typedScore: 236 } })
+  await type(one, 250, (await scoreOf(here, one!.QuId))!)
+  await store.set(1, { QuId: one!.QuId, QuD1Score: 240 })
+  await comeHome()
+  const { items } = await computer.sync.conflicts()
+  expect(items.map(({ name }) => name)).toEqual(['setArrowString', 'set'])
+  await computer.sync.chooseConflict({ choice: 'local', key: items[0]!.key })
+  await computer.sync.sendPending({ choices: true })
+  expect([await asked(), await scoreOf(web, one!.QuId)]).toEqual([[], 250])
 })
 
 test('the later side is chosen beforehand, unless something else of the archer has changed since', async () => {
