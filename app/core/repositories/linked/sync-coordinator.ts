@@ -8,17 +8,13 @@ import { isCoded } from '../../errors'
 import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
 import { bringBack, IN_ROWS } from './brought-back'
+import { createFetcher } from './fetcher'
 import { createLinkedCalls } from './linked-calls'
-import { dataOf } from './remote-answer'
 import { createSender, type Obstacle } from './sender'
 import { type Call, createWebLine, isRefused, type Online } from './web-line'
 
 /** How often it is tried whether the web answers. */
 const PING_MILLISECONDS = 30_000
-/** What others do on the web shows here after so long. */
-const REFRESH_MILLISECONDS = 5 * 60_000
-/** What only the web knows after a change, such as new ids, is fetched once its user pauses. */
-const SOON_MILLISECONDS = 3_000
 
 /** Held by the window that sends or fetches: the others go on without it. */
 const LOCK = 'marwen-sync'
@@ -61,15 +57,6 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   let competitions: readonly LinkedCompetition[] = []
   let busy: SyncStatus['busy'] = ''
   let lastError: SyncStatus['lastError'] = null
-  const refreshedAt = new Map<number, number>()
-  /** When the web was asked last, whether or not its copy has taken the place of the one here. */
-  const readAt = new Map<number, number>()
-  /** Competitions of which the web knows more than this computer. */
-  const due = new Set<number>()
-  let soon: ReturnType<typeof setTimeout> | undefined
-  let soonAt = 0
-  /** Doubles each time that somebody has typed while the copy was on its way: on a thin line, that would go on for ever. */
-  let delay = SOON_MILLISECONDS
   let ping: ReturnType<typeof setInterval> | undefined
   /** Whether sending waits for its turn. */
   let isWanted = false
@@ -80,6 +67,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (online === true) sendSoon()
   })
   const sender = createSender({ db, remote, line })
+  const fetcher = createFetcher({ remote, onDue: refreshDue })
   const call = createLinkedCalls({
     ...{ db, links, refusals, line },
     currentUser: () => currentUser(),
@@ -88,7 +76,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       if (line.online() === true && !hasTime) sendSoon()
     },
     onSettled: () => changed(),
-    onNews: async ({ id }) => fetchSoon(id),
+    onNews: async ({ id }) => fetcher.fetchSoon(id),
   })
 
   const sum = (count: (competition: LinkedCompetition) => number) =>
@@ -105,7 +93,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       isStopped,
       pending: sum(({ waiting }) => waiting),
       refused: sum(({ questions }) => questions),
-      refreshedAt: (selected && refreshedAt.get(selected.id)) ?? null,
+      refreshedAt: (selected && fetcher.refreshedAt(selected.id)) ?? null,
     }
   }
 
@@ -145,40 +133,12 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       }
     })
 
-  function fetchSoon(id: number, after = SOON_MILLISECONDS) {
-    due.add(id)
-    clearTimeout(soon)
-    soonAt = Date.now() + after
-    soon = setTimeout(refreshDue, after)
-  }
-
-  /** Fetches the web's copy. Pages that know a competition by a former id start anew. */
-  async function pull({ id, code }: LinkedCompetition, options: { discard?: boolean } = {}) {
-    const pulled = await dataOf(remote.pull(code, options))
-    // Somebody has typed meanwhile.
-    if (!pulled) {
-      delay = Math.min(2 * delay, REFRESH_MILLISECONDS)
-      return fetchSoon(id, delay)
-    }
-    delay = SOON_MILLISECONDS
-    due.delete(id)
-    readAt.set(id, Date.now())
-    if (pulled.isKept) return
-    refreshedAt.set(id, Date.now())
-    // Nobody waits for them: on a thin line, a photo takes as long as hundreds of scores.
-    remote.pullPictures(pulled.toId)
-    if (pulled.isMoved) location.reload()
-  }
-
-  /** Whether the web has news of a competition: its copy, or what it says by now to what it has refused. */
-  const isReadable = ({ isRenewable, isLinked, refused }: LinkedCompetition) => isRenewable || (isLinked && refused > 0)
-
   /** Fetches what the web knows better. */
   async function refreshDue() {
-    const ready = (await links.all()).filter((link) => due.has(link.id) && isReadable(link))
+    const ready = (await links.all()).filter(fetcher.isDue)
     if (!ready.length || line.online() !== true) return
     const fetchAll = async () => {
-      for (const link of ready) await pull(link)
+      for (const link of ready) await fetcher.fetch(link)
       sendSoon()
     }
     await alone('refreshing', fetchAll, false).catch(line.noteFailure)
@@ -191,11 +151,11 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     const [left] = sent + refused + decided ? await links.among([link.id]) : []
     // While this computer goes on from its own copy, the web is not read whole after each score.
     const isNews = left?.isRenewable || refused + decided > 0
-    if (!left || !isNews || !isReadable(left)) return sent
-    due.add(left.id)
+    if (!left || !isNews || !fetcher.isReadable(left)) return sent
+    fetcher.expect(left.id)
     busy = 'refreshing'
     notify()
-    await pull(left).catch(line.noteFailure)
+    await fetcher.fetch(left).catch(line.noteFailure)
     busy = 'sending'
     // By now, the web may take what it has refused before.
     const [next] = heldUp ? [] : await links.among([link.id])
@@ -205,7 +165,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   /** Carries out what was decided about refused changes, and answers how many. */
   async function settle(link: LinkedCompetition): Promise<number> {
     // Somebody else may have brought an archer back since, or given the place away.
-    if ((await refusals.list(link.id)).some(isUncompared)) await pull(link)
+    if ((await refusals.list(link.id)).some(isUncompared)) await fetcher.fetch(link)
     const changes = await refusals.list(link.id)
     for (const { keys, gone, choice, here } of questionsOf(changes)) {
       if (!gone || choice !== 'local' || !here.archer) continue
@@ -260,9 +220,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (!own.length || (await line.check()) !== true) return
     await sendPending({ insists: false })
     const selected = own.find(({ id }) => id === selectedId())
-    const isOld = selected && Date.now() - (readAt.get(selected.id) ?? 0) > REFRESH_MILLISECONDS
-    if (isOld) due.add(selected.id)
-    if (Date.now() >= soonAt) await refreshDue()
+    if (selected && fetcher.isOld(selected.id)) fetcher.expect(selected.id)
+    if (!fetcher.isWaiting()) await refreshDue()
   }
 
   async function conflicts() {
@@ -327,7 +286,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       alone('refreshing', async () => {
         lastError = null
         for (const link of await links.all()) {
-          if (link.isLinked && link.waiting + link.refused) await pull(link, { discard: true })
+          if (link.isLinked && link.waiting + link.refused) await fetcher.fetch(link, { discard: true })
         }
       }),
 
@@ -335,7 +294,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     refresh: () =>
       alone('refreshing', async () => {
         const link = competitions.find(({ id, isLinked }) => isLinked && id === selectedId())
-        if (link) await pull(link)
+        if (link) await fetcher.fetch(link)
       }),
 
     /** How many changes the web does not have yet. */
@@ -360,7 +319,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     /** Lets go of everything, as a page does that is closed. */
     stop() {
       clearInterval(ping)
-      clearTimeout(soon)
+      fetcher.stop()
       windows.close()
     },
   }
