@@ -22,6 +22,8 @@ export const settingsOperations = operationsOf<ParametersStore>()({
     // The settings know which of them are whose.
     right: 'anybody',
     keys: ['module', 'tournamentId'],
+    // Logos are among them.
+    megabytes: 10,
     takes: { ...SCOPE, values: record<Fields>(VALUES), was: record<{ values?: Fields }>(WAS) },
   }),
 })

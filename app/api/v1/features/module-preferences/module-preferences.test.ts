@@ -44,6 +44,13 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(Object.fromEntries(await read())).toEqual(values)
   })
 
+  test('three logos are replaced at once by others, each as large as a logo may be', async () => {
+    const logos = (letter: string) =>
+      Object.fromEntries(['Left', 'Right', 'Bottom'].map((place) => [`brandingLogo${place}`, letter.repeat(409_622)]))
+    await save({ values: logos('a') })
+    expect(await save({ values: logos('b'), was: { values: logos('a') } })).toMatchObject({ status: 200 })
+  })
+
   test('a reset clears one module of one tournament', async () => {
     for (const tournamentId of [7, 8]) await save({ module: 'MarwenLive', tournamentId, values: { Visibility: 'x' } })
     await server.send('POST', '/module-preferences/reset', { module: 'MarwenLive', tournamentId: 7 })
