@@ -25,7 +25,7 @@ export function installPackages() {
  */
 export function bringUpToDate(...names) {
   const isBuilt = names.every((name) => existsSync(`${root}/dist/${name}`))
-  const isComplete = packagesAreComplete() || install(isBuilt ? IMPATIENT : PATIENT)
+  const isComplete = packagesAreComplete() || install(isBuilt ? IMPATIENT : undefined)
   if (!isBuilt && !existsSync(`${root}/node_modules/vite`)) {
     fail('What Marwen is built with could not be fetched; the lines above say why. The first start needs the internet.')
   }

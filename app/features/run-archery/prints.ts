@@ -6,7 +6,7 @@ import type { RunArcheryViewModel } from './run-archery.vm'
 
 export type PrintKind = 'start' | 'spotters' | 'loops' | 'delays' | 'results'
 
-/** The built-in sets have one athlete a target: then a sheet has as many lines as fit. */
+/** The built-in sets have one athlete a target: then each sheet has its usual number of lines. */
 const linesOf = (perTarget: number) => (perTarget > 1 ? perTarget : 0)
 
 /** Prints a list or a form of the chosen race. */

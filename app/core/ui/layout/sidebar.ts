@@ -40,7 +40,7 @@ function sectionsOf(routes: readonly RouteRecord[], { t }: Translator) {
   const group = (name: NavGroup | '') =>
     routes.filter((route) => route.navSection === 'primary' && route.navGroup === name)
   const system = routes.filter((route) => route.navSection === 'system')
-  // On the day itself, whoever is through with the preparation folds it, and has the finals in sight.
+  // Folded at first, or only once somebody does so: without the preparation, the finals are in sight on their day.
   return [
     { id: 'start', title: '', entries: group('') },
     { id: 'prepare', title: t('shell.section.prepare', 'Preparation'), entries: group('prepare'), folds: 'later' },
