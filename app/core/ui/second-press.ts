@@ -61,6 +61,11 @@ function isSecondEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
   return isSame ? isChanged(enter) : !enter.form || enter.form !== formOf(control)
 }
 
+/** Tells that what a press has asked for comes up only now, and is read from now on. */
+export function startReading() {
+  for (const press of [tap, enter]) if (press) press.at = performance.now()
+}
+
 function drop(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -70,6 +75,15 @@ function drop(event: Event) {
 export function ignoreSecondPresses() {
   /** The field of the label that was pressed, which the browser presses at once. */
   let passedOn: Element | null | undefined
+
+  // Else what has come up would have the focus, and hear the next Enter.
+  window.addEventListener(
+    'mousedown',
+    (event) => {
+      if (isSecondTap(event) && !(event.target as Element).matches(FIELDS)) event.preventDefault()
+    },
+    true,
+  )
 
   window.addEventListener(
     'click',

@@ -36,7 +36,7 @@ function renderPage(page: PageEntry, place: number, count: number, vm: DisplayVi
   const { t } = vm.i18n
   const { title, details } = pageSummary(page, t)
   const button = (attribute: string, label: string, glyph: string, isDisabled = false) =>
-    html`<button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" ${html`data-${attribute}="${page.id}"`} aria-label="${label}" title="${label}" ${isDisabled && html`disabled`}>${icon(glyph)}</button>`
+    html`<button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" ${html`data-${attribute}="${page.id}"`} data-once aria-label="${label}" title="${label}" ${isDisabled && html`disabled`}>${icon(glyph)}</button>`
   return html`
     <li class="mw-list__item" data-key="page-${page.id}">
       <span class="display-time mw-num">${page.time} s</span>

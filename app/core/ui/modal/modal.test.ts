@@ -159,6 +159,14 @@ test.each([
   await answer
 })
 
+test('opens once for two presses that both came before it', async () => {
+  const answers = [1, 2].map(() => openConfirmDialog({ i18n, title: 'Delete?' }))
+  expect(document.querySelectorAll('.mw-modal:not([hidden])')).toHaveLength(1)
+  click('.mw-modal:not([hidden]) [data-role=confirm]')
+  expect(await Promise.all(answers)).toEqual([true, false])
+  expect(document.querySelector('.mw-modal')).toBeNull()
+})
+
 test('confirms what has to be typed only once it is typed exactly', async () => {
   const answer = openConfirmDialog({ i18n, requireText: ' OPEN-27 ' })
   const [field, button] = [

@@ -1,3 +1,5 @@
+import { startReading } from '../second-press'
+
 export interface ModalOptions {
   closeOnEscape?: boolean
   closeOnOverlayClick?: boolean
@@ -14,14 +16,26 @@ export interface ModalOptions {
 
 const FOCUSABLE = ['a[href]', ...['button', 'textarea', 'input', 'select'].map((tag) => `${tag}:enabled`), '[tabindex]']
 
-/** The dialogs that keep the page behind them from scrolling. */
-const open = new Set<HTMLElement>()
+/** The dialogs that keep the page behind them from scrolling, each with the moment when it was opened. */
+const open = new Map<HTMLElement, number>()
+const topmost = () => [...open.keys()].at(-1)
+
+/** So long, the second press on what opens a dialog may still open it once more: some load their code first. */
+const TWIN_MILLISECONDS = 700
+
+/** The same dialog, which has opened just now. */
+function twinOf(modal: HTMLElement) {
+  const titleOf = (dialog?: HTMLElement) => dialog?.querySelector('.mw-modal__title')?.textContent
+  const shown = topmost()
+  const isNew = shown?.isConnected && performance.now() - open.get(shown)! < TWIN_MILLISECONDS
+  return isNew && titleOf(modal) && titleOf(modal) === titleOf(shown) ? shown : undefined
+}
 
 function holdPage(modal: HTMLElement, held: boolean) {
   const page = document.documentElement
   // Room that the scrollbar leaves, so that the page does not jump.
   if (!open.size) page.style.setProperty('--scrollbar-width', `${window.innerWidth - page.offsetWidth}px`)
-  if (held) open.add(modal)
+  if (held) open.set(modal, performance.now())
   else open.delete(modal)
   for (const element of [page, document.body]) {
     element.classList.toggle('mw-modal-open', open.size > 0)
@@ -97,11 +111,12 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     opener?.focus()
     // What is below the dialog may have changed.
     if (document.activeElement === document.body) {
-      const below = [...open].at(-1)?.querySelector<HTMLElement>('[role=dialog]') ?? document.querySelector('main')
+      const below = topmost()?.querySelector<HTMLElement>('[role=dialog]') ?? document.querySelector('main')
       below?.focus({ preventScroll: true })
     }
     opener = null
     onClose?.(reason)
+    modal.dispatchEvent(new Event('close'))
   }
 
   function keepFocusInside(event: KeyboardEvent) {
@@ -151,7 +166,7 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
     (event) => {
       // A button that was pressed and is disabled since then leaves the focus nowhere.
       const isLost = event.target === document.body && !event.defaultPrevented
-      if (isLost && [...open].at(-1) === modal) onKey(event)
+      if (isLost && topmost() === modal) onKey(event)
     },
     listeners,
   )
@@ -165,7 +180,10 @@ export function createModalController(modal: HTMLElement, options: ModalOptions 
 
     open() {
       if (isOpen) return
+      const twin = twinOf(modal)
+      if (twin) return twin.addEventListener('close', () => onClose?.('dismiss'), { once: true })
       opener = document.activeElement as HTMLElement | null
+      startReading()
       show(true)
       onOpen?.()
       requestAnimationFrame(focusInside)
