@@ -3,7 +3,7 @@ import { createPool, type PoolConnection, type ResultSetHeader, type RowDataPack
 import { codedError, isCoded } from '../../errors'
 import { inTime } from '../../in-time'
 import type { Database, SqlValue } from '../database'
-import { MwDeviceEnds, QuTieBreakExtra } from '../schema/own'
+import * as own from '../schema/own'
 import { createTableSql } from '../schema/sql'
 import { type Connection, createQueue, createSession, type OpenDatabase, type Queue } from './connection'
 
@@ -43,10 +43,8 @@ const ANSWER_MILLISECONDS = 60_000
 /** A lock's name counts on the whole server and holds 64 characters. */
 const LOCK_NAME = "SHA1(CONCAT(CONVERT(DATABASE() USING utf8mb4), '/', ?))"
 
-/** What scores need beside Ianseo's tables. */
-const BESIDE = { QuTieBreakExtra, MwDeviceEnds }
-export const OWN_TABLE_NAMES = Object.keys(BESIDE)
-export const OWN_TABLES = Object.entries(BESIDE).map(([name, table]) => createTableSql('mysql', name, table))
+export const OWN_TABLE_NAMES = Object.keys(own)
+export const OWN_TABLES = Object.entries(own).map(([name, table]) => createTableSql('mysql', name, table))
 
 /**
  * A pool of connections: each call takes one, and a transaction keeps it to its end. The statements of

@@ -3,6 +3,7 @@ import * as accreditation from './accreditation'
 import * as ceremonies from './ceremonies'
 import { type Table, text } from './columns'
 import * as competition from './competition'
+import * as desktop from './desktop'
 import * as devices from './devices'
 import * as display from './display'
 import * as events from './events'
@@ -25,6 +26,7 @@ export type * from './accreditation'
 export type * from './ceremonies'
 export { type Column, type Row, type Table, ZERO_DATE, ZERO_DATE_TIME, ZERO_TIME } from './columns'
 export type * from './competition'
+export type * from './desktop'
 export type * from './devices'
 export type * from './display'
 export type * from './events'
@@ -66,7 +68,7 @@ export const ianseoTables: Record<string, Table> = {
 }
 
 /** The system's own tables beside them. */
-export const ownTables: Record<string, Table> = { ...own }
+export const ownTables: Record<string, Table> = { ...own, ...desktop }
 
 /** Columns that it keeps in Ianseo's tables, in its own files alone. */
 export const ownColumns: Record<string, Table> = {

@@ -16,7 +16,14 @@ import { type BulkChange, planBulkChange, selectArchers } from './bulk-changes'
 import { entryDetails } from './entry-details'
 import { extraStatements, extrasIn, readExtras } from './extra-facts'
 import { type CheckedEntry, compareWithLicences } from './licence-checks'
-import { type DetailsChange, isRefusal, type ParticipantClub, refusal, requireStatus } from './participants'
+import {
+  type DetailsChange,
+  isRefusal,
+  type ParticipantClub,
+  type ParticipantDetails,
+  refusal,
+  requireStatus,
+} from './participants'
 import type { Registration } from './registration'
 import { findOrAddClub, type RegistrationBook } from './registration-book'
 import { changeRegistrations, PLACES, readRegistrationBook, WITH_PLACES } from './registration-book.store'
@@ -27,7 +34,11 @@ type StoredDetails = Parameters<typeof entryDetails.valuesOf>[0] &
   Pick<EntriesRow, 'EnDob' | 'EnCtrlCode'> &
   Record<'club' | 'club2' | 'club3', string | null>
 
-async function readDetails(db: Database, tournamentId: number, enId: number) {
+async function readDetails(
+  db: Database,
+  tournamentId: number,
+  enId: number,
+): Promise<ParticipantDetails & { enId: number }> {
   const [entry] = await db.query<StoredDetails>(
     `SELECT ${Object.values(entryDetails.columns).join(', ')}, EnDob, EnCtrlCode, own.CoCode AS club,
        second.CoCode AS club2, third.CoCode AS club3
