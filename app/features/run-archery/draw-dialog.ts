@@ -87,7 +87,7 @@ function renderFields(form: Form<Values>, start: StartView, vm: RunArcheryViewMo
           </div>
           ${isInterval && html`<p class="mw-muted">${t('runArchery.draw.gapsHint', 'Guide example with 10 targets: 30 s between athletes, groups of 10, 3 min between groups 1–2 and 3–4, 25 min between groups 2 and 3 to settle protests and reset the range.')}</p>`}
           ${renderPreview(values, starters, vm)}
-          ${hasStarts && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="keep-order">${t('runArchery.draw.keep', 'Recompute the times, same order')}</button>`}`
+          ${hasStarts && html`<div class="mw-row"><button class="mw-btn mw-btn--secondary" type="button" data-role="keep-order">${t('runArchery.draw.keep', 'Recompute the times, same order')}</button></div>`}`
         : html`
           ${numberField(form, 'groupGap', t('runArchery.draw.poolGap', 'Between races (min)'), { ...minutes, max: 120 })}
           <p class="mw-muted">${t('runArchery.draw.phaseHint', 'One mass start per group (final B before final A), one target per athlete in seeding order.')}</p>`
