@@ -103,6 +103,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await dialog(page).getByRole('gridcell', { name: 'End 1, 272' }).first().waitFor()
     await page.keyboard.press('Backspace')
     await page.keyboard.press('Enter')
+    // One too many leaves no total out.
+    await page.keyboard.press('Enter')
     for (const total of ['25', '28', '20', '30', '29']) {
       await page.keyboard.type(total)
       await page.keyboard.press('Enter')
@@ -111,6 +113,21 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await podium.waitFor()
     await expectAccessible(page)
     const winner = await podium.getByRole('listitem').nth(1).getByRole('strong').textContent()
+
+    // Typed again from the first total on, each stays with its side.
+    await page.locator('[data-match="0"]').click()
+    await dialog(page).getByRole('grid').waitFor()
+    for (const total of ['26', '24', '29', '21', '29', '28']) {
+      await page.keyboard.type(total)
+      await page.keyboard.press('Enter')
+    }
+    const totals = () =>
+      withDatabase((db) =>
+        db.query(
+          "SELECT FinSetPoints AS ends FROM Finals WHERE FinEvent = 'CLS1F' AND FinMatchNo IN (0, 1) ORDER BY FinMatchNo",
+        ),
+      )
+    await expect.poll(totals).toEqual([{ ends: '26|29|29' }, { ends: '24|21|28' }])
 
     // A wrong winner of a semi-final has taken somebody else's place in the final.
     await page

@@ -46,6 +46,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     // By keyboard alone, both teams' ends follow each other, until nobody can catch up any more.
     await matches.nth(1).getByRole('textbox').first().focus()
+    // One Enter too many leaves no end out.
+    await page.keyboard.press('Enter')
     for (const end of ['54', '48', '53', '0', '52', '0']) {
       await page.keyboard.type(end)
       await page.keyboard.press('Enter')

@@ -325,7 +325,8 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
   }
 
   on(content, 'keydown', '[data-match] [name=end]', (field, { key, repeat }) => {
-    if (key !== 'Enter' || repeat) return
+    // Behind an end that an Enter too many leaves out, all that follows would be the other team's.
+    if (key !== 'Enter' || repeat || !field.value) return
     const behind = endBehind(field)
     if (behind) return typeIn(behind)
     save(field)

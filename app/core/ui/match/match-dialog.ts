@@ -72,6 +72,15 @@ const typingOf = ({ entry: { at, typed } }: ShownMatch) => (typed === null ? und
 
 const isToFill = ({ value, disabled }: ScoreCell) => !value && !disabled
 
+/** Begins where something is missing. Totals that are all there are typed over, from the first one on. */
+function begin(shown: ShownMatch) {
+  const { entry } = shown
+  const { cells, ...grid } = matchCells(shown)
+  startEntry({ entry, cells })
+  const first = cells.find(({ disabled }) => !disabled)
+  if (first && !entry.at && typeof grid.keys === 'number') select({ ...grid, cells, entry }, first)
+}
+
 const phaseFor = ({ team }: Pick<BracketDetail, 'team'>) => phaseNamed(team ? 'teamFinals' : 'individualFinals')
 
 function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatch {
@@ -91,7 +100,7 @@ function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatc
       return { name: displayName(entrant) || '?', origin: originOf(entrant), seed: entrant?.rank ?? 0 }
     }),
   }
-  startEntry({ entry: shown.entry, cells: matchCells(shown).cells })
+  begin(shown)
   Object.assign(shown.entry, kept?.typing)
   return shown
 }
@@ -256,18 +265,21 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       const { entry } = shown
       const grid = { ...matchCells(shown), entry }
       const missing = grid.cells.find(isToFill)
+      const at = cellAt(grid)
+      // Behind a place that an Enter too many leaves out, all that follows would be the other side's.
+      const isLeftOut = !isTyped && at && isToFill(at)
       // Whoever corrects one total may go on to correct the next.
-      if ((isTyped || typeof grid.keys === 'number') && step(grid, 1)) return
+      if (at && !isLeftOut && (isTyped || typeof grid.keys === 'number') && step(grid, 1)) return
       if (!missing) finish()
       else if (entry.hasMovedOn) entry.hasMovedOn = false
-      else if (!step(grid, 1)) select(grid, missing)
+      else if (isLeftOut || !step(grid, 1)) select(grid, missing)
     },
   }))
 
   on(modal, 'click', '[data-mode]', ({ dataset }) => {
     scores.settle()
     shown.draft.mode = dataset.mode as DraftMode
-    startEntry({ entry: shown.entry, cells: matchCells(shown).cells })
+    begin(shown)
     draw()
     scores.focus()
   })

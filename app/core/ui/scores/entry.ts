@@ -211,7 +211,7 @@ export function touch(grid: ScoreGrid, label: string) {
   if (!label) return erase(grid)
   if (typeof keys !== 'number') return put(grid, label)
   type(grid, label)
-  if (most !== undefined && Number(`${entry.typed}0`) > most) step(grid, 1)
+  if (most !== undefined && Number(`${entry.typed}0`) > most) moveOn(grid)
 }
 
 /** Empties the cell, and stays there. */
