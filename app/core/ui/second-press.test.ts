@@ -50,10 +50,10 @@ test.each([
 
 test('whoever is in a hurry tries again what he has missed, presses the next button, types, and goes on from field to field', () => {
   document.body.innerHTML =
-    '<main><button>1A</button><button>1B</button><form><input><input><button>Save</button></form></main>'
+    '<main><button>1A</button><button>1B</button><form><input><input><button>Save</button><button data-once>Next</button></form></main>'
   const heard = vi.fn()
   for (const name of ['click', 'keydown']) document.querySelector('main')!.addEventListener(name, heard)
-  const [one, other, save] = document.querySelectorAll('button')
+  const [one, other, save, next] = document.querySelectorAll('button')
   const [score, golds] = document.querySelectorAll('input')
   tap(document.querySelector('main')!)
   tap(one!)
@@ -61,11 +61,14 @@ test('whoever is in a hurry tries again what he has missed, presses the next but
   key(score!)
   key(golds!)
   key(golds!, '9')
+  tap(next!)
+  key(golds!, '9')
+  tap(next!)
   key(save!)
-  expect(heard).toHaveBeenCalledTimes(7)
+  expect(heard).toHaveBeenCalledTimes(10)
   // A key that is held down presses once.
   key(save!, 'Enter', true)
-  expect(heard).toHaveBeenCalledTimes(7)
+  expect(heard).toHaveBeenCalledTimes(10)
 })
 
 test('a label passes its press on to its box, and the second one takes nothing back', () => {

@@ -111,8 +111,10 @@ export function ignoreSecondPresses() {
     (event) => {
       const control = event.target as Element
       // Whatever is typed in between is meant for what stands there.
-      if (event.key !== 'Enter') enter = undefined
-      else if (isSecondEnter(event)) {
+      if (event.key !== 'Enter') {
+        enter = undefined
+        tap = undefined
+      } else if (isSecondEnter(event)) {
         if (enter) enter.at = event.timeStamp
         drop(event)
       } else enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
