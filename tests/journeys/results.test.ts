@@ -70,12 +70,20 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await onPad(page, '1D')
     await page.keyboard.type('25')
     await withDatabase((db) =>
-      db.execute("UPDATE Qualifications SET QuD1Score = 250, QuD1Status = 1 WHERE QuTargetNo = '10001D'"),
+      db.execute(
+        "UPDATE Qualifications SET QuD1Score = 250, QuD1Gold = 9, QuD1Xnine = 1, QuD1Status = 1 WHERE QuTargetNo = '10001D'",
+      ),
     )
-    await page.keyboard.type('5')
-    await page.keyboard.press('Enter')
-    await page.keyboard.press('Enter')
-    await page.getByText('Now: 250 · Yours: 255').waitFor()
+    // As if the window came in front again, the page reads what others have stored.
+    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    await page.getByRole('gridcell', { name: '10+X, 9' }).waitFor()
+    for (const number of ['5', '8', '2']) {
+      await page.keyboard.type(number)
+      await page.keyboard.press('Enter')
+    }
+    await page.getByText(/Now: 250.* · Yours: 255/).waitFor()
+    // Nobody's score stands beside the golds of somebody else.
+    expect((await stored())[3]).toBe('250/9/1/0')
     await expectAccessible(page)
     await page.getByRole('button', { name: 'Save mine' }).click()
 
@@ -83,7 +91,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'IRM' }).click()
     await page.getByRole('button', { name: 'DNS' }).click()
     await onPad(page, '2B')
-    await expect.poll(stored).toEqual(['287/3/2/0', '299/0/0/0', '271/0/0/0', '255/0/0/0', '0/0/0/10', '0/0/0/0'])
+    await expect.poll(stored).toEqual(['287/3/2/0', '299/0/0/0', '271/0/0/0', '255/8/2/0', '0/0/0/10', '0/0/0/0'])
     // Whoever is not there holds up nobody.
     await page.keyboard.press('Enter')
     await page.locator('[data-distance="2"][aria-pressed=true]').first().waitFor()

@@ -133,6 +133,13 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await again.getByRole('button', { name: /^2C .*not saved yet/ }).waitFor()
   expect(await scoresOf('10002C')).toMatchObject({ QuD1Score: 0 })
 
+  // One stray touch replaces no sum that is stored.
+  await again.getByRole('button', { name: /^2B/ }).tap()
+  await again.getByRole('group', { name: 'Keypad' }).getByRole('button', { name: '5', exact: true }).tap()
+  await again.getByRole('button', { name: /^2D/ }).tap()
+  await again.getByRole('button', { name: /^2B .*not saved yet/ }).waitFor()
+  expect(await scoresOf('10002B')).toMatchObject({ QuD1Score: 305 })
+
   // A sum that looks like a slip is saved once its user has read that.
   for (const number of ['28', '18', '4']) {
     await again.keyboard.type(number)

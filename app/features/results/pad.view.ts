@@ -187,9 +187,11 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   /** Numbers are typed over, unless somebody was typing there; arrows go behind those that are entered. */
   function begin({ cells }: PadGrid) {
     if (padSettings.mode === 'arrow') return startEntry({ entry, cells })
-    const first = cells.find(({ disabled }) => !disabled)
-    Object.assign(entry, createScoreEntry(entry.name), first && { at: { row: first.row, column: first.column } })
-    if (first?.state === 'unsaved' || first?.state === 'wrong') entry.typed = first.value
+    const open = cells.filter(({ disabled }) => !disabled)
+    const typed = open.findLast(({ state }) => state === 'unsaved' || state === 'wrong')
+    const at = typed ?? open[0]
+    Object.assign(entry, createScoreEntry(entry.name), at && { at: { row: at.row, column: at.column } })
+    if (typed?.state === 'unsaved') entry.typed = typed.value
   }
 
   /**
@@ -203,7 +205,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const behind = cells.find(({ column }) => cell && column > cell.column)
     if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) return vm.next()
     // An empty number would be saved as 0, and what does not fit together yet may do so behind the last one.
-    if (cells.every(({ value }) => value) && !vm.typing.questionAbout(state.spot)) vm.typing.saveTyped(state.spot)
+    const isWhole = cells.every(({ value }) => value) && !vm.typing.isOvertaken(state.spot)
+    if (isWhole && !vm.typing.questionAbout(state.spot)) vm.typing.saveTyped(state.spot)
     select(grid, behind)
   }
 
@@ -272,7 +275,9 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   on(pad, 'mousedown', '[data-role=next]', (_button, event) => event.preventDefault())
   on(pad, 'click', '[data-role=next]', () => {
     const { spot } = state
-    confirm(entry.typed !== null)
+    const isTyped = entry.typed !== null
+    scores.settle()
+    confirm(isTyped)
     // Whoever stays sees where, and what cannot be right.
     if (state.spot === spot) scores.settle()
     focus()

@@ -8,9 +8,9 @@ import { arrowsOf, arrowValue } from '../../core/engine/scoring/arrows'
 import { areAllGolds } from '../../core/engine/scoring/distance-rules'
 import type { I18n } from '../../core/i18n/i18n'
 import type { SaveService } from '../../core/services/save.service'
-import { lowScoreQuestion } from '../../core/ui/scores/low-score'
+import { lowScoreQuestion, replacedQuestion } from '../../core/ui/scores/slips'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
-import type { ScoreColumn, TypedScores } from '../../core/ui/scores/typed-scores'
+import type { ScoreColumn, TypedScore, TypedScores } from '../../core/ui/scores/typed-scores'
 import type { TypedSum } from '../../core/ui/scores/typed-sum'
 import type { ToastService } from '../../core/ui/toast/toast.service'
 import type { Spot } from './course'
@@ -121,14 +121,8 @@ export function createScoreTyping(context: Typing) {
     const numbers = typed.of(spot.archer)
     const own = columns.flatMap((column) => numbers[column] ?? [])
     if (!archer || !score || !own.length) return undefined
-    const instead = own.find(({ refused }) => refused)
-    if (instead) {
-      return i18n.t(
-        'results.pad.instead',
-        { name: nameOf(archer), typed: instead.text, refused: instead.refused },
-        '{name}: {typed} in place of {refused}? Confirm once more if that is right.',
-      )
-    }
+    const replaced = replacedQuestion(nameOf(archer), own, i18n)
+    if (replaced) return replaced
     // A score that is taken back takes all else along.
     if (numbers[score]?.text === '') return undefined
     const read = (kind: string) => Number(textOf(archer, score.replace('Score', kind) as ScoreColumn))
@@ -193,6 +187,13 @@ export function createScoreTyping(context: Typing) {
       // Whoever looks at his paper has not seen a refusal: what he begins in its place may be the next archer's.
       const isBegunAnew = former && text && text.length < former.length - 1 && isWrong(archer, column)
       typed.set(archer.QuId, column, { text, was: archer[column], refused: isBegunAnew ? former : undefined })
+    },
+
+    /** Whether somebody else has stored another number meanwhile: then the card goes out as one, and nobody mixes the two. */
+    isOvertaken({ archer }: Spot): boolean {
+      const row = book.row(archer)
+      const numbers = Object.entries(typed.of(archer)) as [ScoreColumn, TypedScore][]
+      return row !== undefined && numbers.some(([column, { was }]) => row[column] !== was)
     },
 
     questionAbout,

@@ -26,7 +26,7 @@ import type { ScannerState } from '../../core/ui/scanner/camera-scanner'
 import { distanceText } from '../../core/ui/scores/distance-text'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
-import { lowScoreQuestion } from '../../core/ui/scores/low-score'
+import { lowScoreQuestion, replacedQuestion } from '../../core/ui/scores/slips'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
@@ -274,9 +274,13 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   /** Asks about a sum that looks like a slip. */
   function questionAbout(own: QualificationContext): string | undefined {
     const { distance, ...shown } = distanceOf(own, place.distance)
-    const numbers = typedOf(own, distance).map((number) => number && Number(number.text))
+    const typing = typedOf(own, distance)
+    const numbers = typing.map((number) => number && Number(number.text))
     const [score = shown.score, golds = shown.gold, xnines = shown.xnine] = numbers
-    return lowScoreQuestion({ score, golds, xnines }, own.counting, i18n)
+    return (
+      replacedQuestion(`${own.place} ${own.listedName}`, typing, i18n) ??
+      lowScoreQuestion({ score, golds, xnines }, own.counting, i18n)
+    )
   }
   /** The question that was put last. */
   let asked: string | undefined
