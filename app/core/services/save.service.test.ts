@@ -196,7 +196,11 @@ test('marked changes outlive their page, and the window asks before it closes on
   const page = openPage()
   trouble = 'offline'
   expect(isAsked()).toBe(false)
-  rename(page, 'Old', 'Kept')
+  // Typed a moment ago, and not saved before its window closes.
+  const screen = document.body.appendChild(document.createElement('main'))
+  page.onLeaving(screen, () => rename(page, 'Old', 'Kept'))
+  expect(isAsked()).toBe(true)
+  screen.remove()
   await pass()
   expect(isAsked()).toBe(true)
 

@@ -90,6 +90,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
   /** Counts when a save leaves and when it comes back. */
   let trips = 0
   const listeners = createListeners()
+  const leaving = createListeners()
   /** Told when those under way have met an obstacle. */
   const impatient: (() => void)[] = []
 
@@ -213,6 +214,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
   window.addEventListener('online', resume)
   window.addEventListener('visibilitychange', resume)
   window.addEventListener('beforeunload', (event) => {
+    leaving.tell()
     // What somebody else has left in the storage waits for that person alone.
     const isLost = (save: Save) => !isOutdated(save) && (isOwn(save) || !isKept(save))
     if (saves.some(isLost)) event.preventDefault()
@@ -345,6 +347,11 @@ export function createSaveService({ repositories, authService, storage }: Collab
     /** Calls the listener after each change of the list, until the element has left the page. */
     onChange(element: Element, listener: () => void) {
       listeners.add(element, listener)
+    },
+
+    /** Lets a screen save what its user has just typed, before the window asks whether it may close. */
+    onLeaving(element: Element, save: () => void) {
+      leaving.add(element, save)
     },
   }
 }

@@ -53,10 +53,9 @@ export function whileShown<Given extends Event>(
   target: EventTarget,
   name: string,
   handler: (event: Given) => void,
-  { capture = false } = {},
 ) {
   const signal = leavingOf(element)
-  target.addEventListener(name, (event) => element.isConnected && handler(event as Given), { capture, signal })
+  target.addEventListener(name, (event) => element.isConnected && handler(event as Given), { signal })
 }
 
 /** Puts work off until the next picture is painted, so that it holds up no key. Asked for several times, it runs once. */

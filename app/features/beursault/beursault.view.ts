@@ -216,8 +216,7 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
   function saveWholeLine() {
     if (line && zones.every((zone) => zone in vm.zonesOf(line!))) leaveLine()
   }
-  // Before the page asks its saves whether it may close.
-  whileShown(container, window, 'beforeunload', saveWholeLine, { capture: true })
+  vm.saveService.onLeaving(container, saveWholeLine)
   whileShown(container, document, 'visibilitychange', saveWholeLine)
   whileShown(container, window, 'mw:locks-changed', draw)
 

@@ -150,8 +150,7 @@ export function bind(container: HTMLElement, vm: ResultsViewModel) {
     const isArrow = /^[\dxm]$/i.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey
     if (isFree && isArrow) pad.takeKey(event)
   })
-  // Before the page asks its saves whether it may close.
-  whileShown(screen, window, 'beforeunload', vm.saveArrows, { capture: true })
+  vm.saveService.onLeaving(screen, vm.saveArrows)
   // A phone may never show it again.
   whileShown(screen, document, 'visibilitychange', vm.saveArrows)
 
