@@ -14,8 +14,8 @@ const MOST_DIGITS = 5
 const STEPS = [
   ...['2', '27', '285', '279', '263', '12', '12', '3', '3', '0'],
   ...Array<string>(12).fill('Enter'),
-  ...['Tab', 'Tab', 'Shift+Tab', 'ArrowLeft', 'ArrowRight', 'Backspace', 'Delete'],
-  ...['Next', 'Previous', 'reload', 'wait', 'wait'],
+  ...['Tab', 'Tab', 'Shift+Tab', 'ArrowLeft', 'ArrowRight', 'Backspace', 'Delete', 'Escape'],
+  ...['Next', 'Previous', 'reload', 'wait', 'wait', 'point 0', 'point 1', 'point 2'],
   ...ARCHERS.map((archer) => `open ${archer}`),
   ...['colleague 1C 301', 'colleague 1D 302', 'colleague 2A 303', 'colleague 2B 304'],
 ]
@@ -84,11 +84,15 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       return fields.filter(({ text }, index) => Number(text) !== numbers[index])
     }
 
+    /** What stood there before the number that is being typed, unless that was waiting, too. */
+    let before: string | undefined
+
     /** Changes the field that its user sees as the current one. */
     async function type(press: () => Promise<void>, change: (text: string) => string[]) {
       const field = (await look(page)).find(({ isCurrent }) => isCurrent)
       await press()
       if (!field) return
+      before ??= field.state ? undefined : field.text
       const { text } = (await look(page)).find(({ place }) => place === field.place)!
       const [, ...others] = mayBe(field.place)
       // A colleague's may have come just before the key.
@@ -100,12 +104,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const edits: Record<string, (text: string) => string[]> = {
       Backspace: (text) => [text.slice(0, -1)],
       Delete: () => [''],
+      Escape: (text) => [before ?? text],
     }
 
     const archers = page.getByLabel('Change the current target')
     const actions: Record<string, (...words: string[]) => Promise<unknown>> = {
       Next: () => page.getByRole('button', { name: 'Next' }).click(),
       Previous: () => page.getByRole('button', { name: 'Previous' }).click(),
+      point: (field) => page.locator('.mw-score').nth(Number(field)).click(),
       wait: () => page.waitForTimeout(300),
       async reload() {
         // Whoever is asked to stay, since not all is stored yet, does so.
@@ -137,8 +143,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
         }
         // Beside the fields, other keys do something else.
         else if (!(await page.locator('[data-scores]:focus').count())) return
+        else if (step === 'Escape' && before === undefined) return
         else if (step in edits) await type(() => page.keyboard.press(step), edits[step]!)
         else await page.keyboard.press(step)
+        if (!/^(\d+|Backspace|wait|colleague.*)$/.test(step)) before = undefined
         await compare()
       },
       async end() {

@@ -85,6 +85,10 @@ export function createScoreTyping(context: Typing) {
     return archer[column] || isShot ? String(archer[column]) : ''
   }
 
+  /** Whether the field holds a number that the store has refused, which only another one replaces. */
+  const isRefused = ({ QuId }: ScoreRow, column: ScoreColumn) =>
+    book.saves().some(({ state, args: [, change] }) => state === 'refused' && change.QuId === QuId && column in change)
+
   /** What stands in a field. */
   const textOf = (archer: ScoreRow, column: ScoreColumn) =>
     typed.of(archer.QuId)[column]?.text ?? shownText(archer, column)
@@ -183,7 +187,8 @@ export function createScoreTyping(context: Typing) {
     type(archer: ScoreRow, column: ScoreColumn, text: string | null) {
       const former = typed.of(archer.QuId)[column]?.text
       if (text !== former) asked = undefined
-      if (text === null || text === shownText(archer, column)) return typed.drop(archer.QuId, [column])
+      const isSettled = text === shownText(archer, column) && !isRefused(archer, column)
+      if (text === null || isSettled) return typed.drop(archer.QuId, [column])
       // Whoever looks at his paper has not seen a refusal: what he begins in its place may be the next archer's.
       const isBegunAnew = former && text && text.length < former.length - 1 && isWrong(archer, column)
       typed.set(archer.QuId, column, { text, was: archer[column], refused: isBegunAnew ? former : undefined })
