@@ -85,14 +85,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     }
 
     /** What stood there before the number that is being typed, unless that was waiting, too. */
-    let before: string | undefined
+    let before: { text?: string } | undefined
 
     /** Changes the field that its user sees as the current one. */
     async function type(press: () => Promise<void>, change: (text: string) => string[]) {
       const field = (await look(page)).find(({ isCurrent }) => isCurrent)
       await press()
       if (!field) return
-      before ??= field.state ? undefined : field.text
+      before ??= field.state ? {} : { text: field.text }
       const { text } = (await look(page)).find(({ place }) => place === field.place)!
       const [, ...others] = mayBe(field.place)
       // A colleague's may have come just before the key.
@@ -104,7 +104,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const edits: Record<string, (text: string) => string[]> = {
       Backspace: (text) => [text.slice(0, -1)],
       Delete: () => [''],
-      Escape: (text) => [before ?? text],
+      Escape: (text) => [before?.text ?? text],
     }
 
     const archers = page.getByLabel('Change the current target')
@@ -143,7 +143,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
         }
         // Beside the fields, other keys do something else.
         else if (!(await page.locator('[data-scores]:focus').count())) return
-        else if (step === 'Escape' && before === undefined) return
+        else if (step === 'Escape' && before?.text === undefined) return
         else if (step in edits) await type(() => page.keyboard.press(step), edits[step]!)
         else await page.keyboard.press(step)
         if (!/^(\d+|Backspace|wait|colleague.*)$/.test(step)) before = undefined
