@@ -8,7 +8,8 @@ const REFRESH_MILLISECONDS = 5 * 60_000
 const SOON_MILLISECONDS = 3_000
 
 /** Whether the web has news of a competition: its copy, or what it says by now to what it has refused. */
-const isReadable = ({ isRenewable, isLinked, refused }: LinkedCompetition) => isRenewable || (isLinked && refused > 0)
+export const isReadable = ({ isRenewable, isLinked, refused }: LinkedCompetition) =>
+  isRenewable || (isLinked && refused > 0)
 
 interface Collaborators {
   remote: RemoteLink
@@ -37,7 +38,6 @@ export function createFetcher({ remote, onDue }: Collaborators) {
 
   return {
     fetchSoon,
-    isReadable,
     isDue: (link: LinkedCompetition) => due.has(link.id) && isReadable(link),
     /** Whether its user has not paused yet. */
     isWaiting: () => Date.now() < soonAt,
@@ -45,7 +45,7 @@ export function createFetcher({ remote, onDue }: Collaborators) {
     refreshedAt: (id: number) => refreshedAt.get(id),
 
     /** Has a competition fetched with the next ones. */
-    expect: (id: number) => void due.add(id),
+    setDue: (id: number) => void due.add(id),
     /** Whether others may have done much on the web since it was asked. */
     isOld: (id: number) => Date.now() - (readAt.get(id) ?? 0) > REFRESH_MILLISECONDS,
 

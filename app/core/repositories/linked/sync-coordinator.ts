@@ -8,7 +8,7 @@ import { isCoded } from '../../errors'
 import { onPageEvent } from '../../page-events'
 import type { RemoteLink } from '../../platform/desktop-api'
 import { bringBack, IN_ROWS } from './brought-back'
-import { createFetcher } from './fetcher'
+import { createFetcher, isReadable } from './fetcher'
 import { createLinkedCalls } from './linked-calls'
 import { createSender, type Obstacle } from './sender'
 import { type Call, createWebLine, isRefused, type Online } from './web-line'
@@ -151,8 +151,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     const [left] = sent + refused + decided ? await links.among([link.id]) : []
     // While this computer goes on from its own copy, the web is not read whole after each score.
     const isNews = left?.isRenewable || refused + decided > 0
-    if (!left || !isNews || !fetcher.isReadable(left)) return sent
-    fetcher.expect(left.id)
+    if (!left || !isNews || !isReadable(left)) return sent
+    fetcher.setDue(left.id)
     busy = 'refreshing'
     notify()
     await fetcher.fetch(left).catch(line.noteFailure)
@@ -220,7 +220,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     if (!own.length || (await line.check()) !== true) return
     await sendPending({ insists: false })
     const selected = own.find(({ id }) => id === selectedId())
-    if (selected && fetcher.isOld(selected.id)) fetcher.expect(selected.id)
+    if (selected && fetcher.isOld(selected.id)) fetcher.setDue(selected.id)
     if (!fetcher.isWaiting()) await refreshDue()
   }
 
