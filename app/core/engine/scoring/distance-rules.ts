@@ -56,7 +56,10 @@ export interface CountingLetters {
 /** Whether each X/9 is a gold too, so that there cannot be more of them. Indoors, a nine is none. */
 export const areAllGolds = ({ gold, xnine }: CountingLetters) => [...xnine].every((letter) => gold.includes(letter))
 
-const fewestPoints = (letters: string) => Math.min(...arrowsOf(letters).map(({ points }) => points))
+const fewestPoints = (letters: string) =>
+  arrowsOf(letters)
+    .map(({ points }) => points)
+    .sort((a, b) => a - b)[0] ?? 0
 
 /** What some golds and X/9 are worth at least. An X/9 that may be one of the golds counts with them alone. */
 export function leastScore(golds: number, xnines: number, { gold, xnine }: CountingLetters): number {

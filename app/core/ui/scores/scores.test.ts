@@ -28,7 +28,7 @@ function open(values: string, { keys = RING_KEYS, ...more }: Partial<BoundScores
     html`<div ${scoresAttributes(grid, 'Card')}>${cells.map((cell) => renderScoreCell(cell, grid))}</div>`
   document.body.innerHTML =
     html`<main><div data-role="card">${card()}</div>${renderKeypad(i18n, keys)}</main>`.toString()
-  bindScores(document.querySelector('main')!, () => ({
+  const scores = bindScores(document.querySelector('main')!, () => ({
     ...grid,
     cells,
     ...more,
@@ -37,7 +37,9 @@ function open(values: string, { keys = RING_KEYS, ...more }: Partial<BoundScores
       cells = cells.map((other) => (other === cell ? { ...cell, value } : other))
     },
     redraw: () => redraw(find(document, 'card'), card()),
-  })).focus()
+  }))
+  scores.focus()
+  return scores
 }
 
 const press = (key: string, more: KeyboardEventInit = {}) =>
@@ -169,4 +171,14 @@ test('a number that waited half typed belongs to the archer who is called, not t
   })
   press('Enter')
   expect(typing.mock.calls).toEqual([['next archer', '279']])
+})
+
+test('what is said beside a cell goes once a button of the screen has called another archer', async () => {
+  const scores = open('2633 - - - - - - - -', { keys: 5 })
+  cells = [{ ...cells[0]!, note: 'At most 360 here.' }, ...cells.slice(1)]
+  entry.at = { row: 0, column: 0 }
+  press('Escape')
+  await expect.poll(() => document.querySelector('.mw-score-note')?.textContent).toBe('At most 360 here.')
+  scores.focus()
+  expect(document.querySelector('.mw-score-note')).toBeNull()
 })

@@ -134,7 +134,11 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   })
 
   return {
-    focus: () => scores().focus({ preventScroll: true }),
+    focus() {
+      // The cells may be another archer's by now.
+      note.remove()
+      scores().focus({ preventScroll: true })
+    },
     /** Enters what is half typed, before a button of the screen goes elsewhere. */
     settle: () => act(settle),
   }
