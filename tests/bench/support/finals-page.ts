@@ -9,6 +9,7 @@ import { createSaveService } from '../../../app/core/services/save.service'
 import { html } from '../../../app/core/ui/html'
 import { openMatchDialog } from '../../../app/core/ui/match/match-dialog'
 import type { Services } from '../../../app/core/ui/services'
+import { createToastService } from '../../../app/core/ui/toast/toast.service'
 import { FAMILY_NAMES, WOMEN } from '../../../app/features/design/french-names'
 import { bind, createViewModel, render } from '../../../app/features/finals/finals.view'
 import { drawnBracketOf, enterSides, playRound } from '../../support/brackets'
@@ -59,7 +60,7 @@ async function openScreen(archers: number) {
   const authService = { getState: () => ({ user: null }) } as never
   const vm = (await createViewModel(
     createServiceLocator<Services>({
-      ...{ repositoryFactory, authService, i18n: i18n as never, toastService: {} as never },
+      ...{ repositoryFactory, authService, i18n: i18n as never, toastService: createToastService({ i18n }) },
       saveService: createSaveService({ repositories: repositoryFactory, authService }),
       sessionService: { load: async () => ({ TourId: 1 }) } as never,
       tournamentService: { getTournamentById: async () => ({ ToCode: 'CUP', ToName: 'Cup' }) } as never,
