@@ -37,7 +37,7 @@ test.each([
     now += 10_000
     press(document.querySelector('main')!.firstElementChild!)
     const second = change(document.querySelector('main')!.firstElementChild!)
-    for (const wait of [40, 400, 650]) {
+    for (const wait of [40, 300, 300]) {
       now += wait
       press(second)
     }
@@ -79,4 +79,21 @@ test('a label passes its press on to its box, and the second one takes nothing b
     tap(document.querySelector('label')!)
     expect(document.querySelector('input')!.checked).toBe(true)
   }
+})
+
+test.each([
+  ['what now takes back what it did', '<button>Welcome</button>', say('Cancel the check-in'), 1],
+  ['what calls the next archer', '<button data-once>Next</button>', stay, 3],
+])('whoever goes on pressing twice a second, %s', (_name, markup, change, times) => {
+  document.body.innerHTML = `<main>${markup}</main>`
+  const heard = vi.fn()
+  document.querySelector('main')!.addEventListener('click', heard)
+  const button = document.querySelector('button')!
+  now += 10_000
+  for (let press = 0; press < 5; press++) {
+    tap(button)
+    change(button)
+    now += 500
+  }
+  expect(heard).toHaveBeenCalledTimes(times)
 })

@@ -1,5 +1,5 @@
 /** So soon after a press, nobody has read what it has brought up. */
-const UNREAD_MILLISECONDS = 700
+export const UNREAD_MILLISECONDS = 700
 /** In pixels. */
 const SAME_PLACE = 24
 
@@ -66,9 +66,11 @@ export function startReading() {
   for (const press of [tap, enter]) if (press) press.at = performance.now()
 }
 
-function drop(event: Event) {
+function drop(event: Event, press?: Press) {
   event.preventDefault()
   event.stopImmediatePropagation()
+  // Who goes on pressing has not read it yet.
+  if (press && saidBy(controlOf(event)) !== press.said) press.at = event.timeStamp
 }
 
 /** Keeps the second press of a hand that trembles, or of a double click by habit, from meeting what the first has brought up. */
@@ -94,11 +96,7 @@ export function ignoreSecondPresses() {
       // Keys press without a place.
       if (isPassedOn || !event.detail) return
       enter = undefined
-      if (isSecondTap(event)) {
-        // Who goes on pressing has not read it yet.
-        tap!.at = at
-        return drop(event)
-      }
+      if (isSecondTap(event)) return drop(event, tap)
       const control = controlOf(event)
       tap = { control, said: saidBy(control), at, x, y, box: control.getBoundingClientRect() }
       if (control instanceof HTMLLabelElement && control.control !== target) passedOn = control.control
@@ -114,10 +112,8 @@ export function ignoreSecondPresses() {
       if (event.key !== 'Enter') {
         enter = undefined
         tap = undefined
-      } else if (isSecondEnter(event)) {
-        if (enter) enter.at = event.timeStamp
-        drop(event)
-      } else enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
+      } else if (isSecondEnter(event)) drop(event, enter)
+      else enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
     },
     true,
   )

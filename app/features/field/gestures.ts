@@ -70,12 +70,14 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
       return true
     }
     const archer = archerOf(vm, slot.dataset.thing)
+    // A finger that trembles taps twice. It takes archers away by their menu.
+    const clicks = isTouched ? Math.min(detail, 1) : detail
     clearTimeout(opening)
-    if (detail > 1) {
+    if (clicks > 1) {
       if (archer) unplaceArcher(vm, archer)
       return true
     }
-    if (archer && detail === 1) {
+    if (archer && clicks === 1) {
       opening = setTimeout(() => openArcherSelector(vm, at), DOUBLE_CLICK_MILLISECONDS)
       return true
     }

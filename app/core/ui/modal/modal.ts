@@ -1,4 +1,4 @@
-import { startReading } from '../second-press'
+import { startReading, UNREAD_MILLISECONDS } from '../second-press'
 
 export interface ModalOptions {
   closeOnEscape?: boolean
@@ -20,14 +20,11 @@ const FOCUSABLE = ['a[href]', ...['button', 'textarea', 'input', 'select'].map((
 const open = new Map<HTMLElement, number>()
 const topmost = () => [...open.keys()].at(-1)
 
-/** So long, the second press on what opens a dialog may still open it once more: some load their code first. */
-const TWIN_MILLISECONDS = 700
-
-/** The same dialog, which has opened just now. */
+/** The same dialog, which has opened just now: where its code was loaded first, two presses have asked for it. */
 function twinOf(modal: HTMLElement) {
   const titleOf = (dialog?: HTMLElement) => dialog?.querySelector('.mw-modal__title')?.textContent
   const shown = topmost()
-  const isNew = shown?.isConnected && performance.now() - open.get(shown)! < TWIN_MILLISECONDS
+  const isNew = shown?.isConnected && performance.now() - open.get(shown)! < UNREAD_MILLISECONDS
   return isNew && titleOf(modal) && titleOf(modal) === titleOf(shown) ? shown : undefined
 }
 
