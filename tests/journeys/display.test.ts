@@ -61,7 +61,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     await page.getByRole('button', { name: 'Delete' }).click()
     await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
-    await expect.poll(() => tv.clock.runFor(5000).then(() => tv.getByText('This no longer exists.').count())).toBe(1)
+    await expect.poll(() => tv.clock.runFor(5000).then(() => tv.getByText('Unknown channel').count())).toBe(1)
   })
   test('matches are as large as it is asked, with the names of winners alone in bold', async () => {
     const screen = await withDatabase(async (db) => {
