@@ -17,7 +17,7 @@ import { lockNotice } from '../lock/lock-toggle'
 import { confirmDrop, openConfirmDialog } from '../modal/dialogs'
 import { renderFrame } from '../modal/frame'
 import { createModalController, createModalRoot } from '../modal/modal'
-import { cellAt, createScoreEntry, type ScoreCell, select, startEntry, step } from '../scores/entry'
+import { cellAt, createScoreEntry, type Place, type ScoreCell, select, startEntry, step } from '../scores/entry'
 import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { type Brackets, mayHandOver, roundOf } from './hand-over'
@@ -69,6 +69,8 @@ export interface MatchScreen extends Brackets {
 
 /** A number half typed, with its place. */
 const typingOf = ({ entry: { at, typed } }: ShownMatch) => (typed === null ? undefined : { at, typed })
+
+const isSamePlace = (one: Place | null, other: Place | null) => one?.row === other?.row && one?.column === other?.column
 
 const isToFill = ({ value, disabled }: ScoreCell) => !value && !disabled
 
@@ -317,12 +319,19 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
 
   draw()
   controller.open()
+  /** Where the dialog has begun by itself. */
+  let begunAt = shown.entry.at
   // Until something is typed here, it shows what others store.
   screen.onChange(modal, () => {
     const bracket = screen.brackets().get(code)
     const match = bracket && matchAt(bracket, matchNo)
     if (!match || isSaving || hasChanged() || JSON.stringify(match) === JSON.stringify(shown.opened.match)) return
+    const { entry } = shown
     Object.assign(shown, describe(screen, code, matchNo))
+    // Whoever has gone to a place is about to type there.
+    const isChosen = !isSamePlace(entry.at, begunAt) && cellAt({ ...matchCells(shown), entry })?.disabled === false
+    if (isChosen) shown.entry = entry
     draw()
+    if (!isChosen) begunAt = shown.entry.at
   })
 }
