@@ -16,6 +16,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.press('Enter')
     await page.getByRole('radio').first().waitFor()
     await expectAccessible(page)
+    await read(page)
     await page.keyboard.press('Enter')
     await page.getByRole('radio').first().waitFor({ state: 'detached' })
     await read(page)
