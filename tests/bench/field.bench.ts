@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
+import { read } from '../journeys/support/screens'
 import { createCompetition, insertCompetition } from '../support/competition'
 
 const ROUNDS = 15
@@ -40,6 +41,7 @@ beforeAll(async () => {
 
 async function openSession(session: number) {
   await page.getByRole('button', { name: /^Session \d/ }).click()
+  await read(page)
   await page
     .getByRole('dialog', { name: 'Sessions' })
     .getByRole('button', { name: `Session ${session}` })
@@ -55,6 +57,8 @@ async function worked() {
 
 /** How long it works to show the first who waits on target 1. Whoever stands there waits in his place. */
 async function timeOfMove() {
+  // At once, this would count as the second press on the one before.
+  await read(page)
   await page.locator('.field-archer').first().click()
   const before = await worked()
   await page.evaluate(async () => {
