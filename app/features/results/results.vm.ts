@@ -1,7 +1,6 @@
 import { groupBy } from '../../core/collections'
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
 import { phaseNamed } from '../../core/engine/locks/locks'
-import type { Operation } from '../../core/engine/operations/declare'
 import { countDistances, DISTANCES, type Distance } from '../../core/engine/ranking/distances'
 import { type DistanceStatus, distanceStatus } from '../../core/engine/results/completeness'
 import { resultsOperations } from '../../core/engine/results/results.operations'
@@ -9,11 +8,9 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { createDistanceNamer } from '../../core/engine/rules/category-distances'
 import { distanceLayout } from '../../core/engine/scoring/distance-rules'
 import { createListeners } from '../../core/listeners'
-import { sendPageEvent } from '../../core/page-events'
-import { selectedTournamentOf } from '../../core/services/session.service'
+import { followCompetition } from '../../core/ui/competition-screen'
 import { afterPaint } from '../../core/ui/dom'
-import { keepCurrent } from '../../core/ui/keep-current'
-import { loadLocks, lockedPhase } from '../../core/ui/lock/lock-state'
+import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { printsAddress } from '../../core/ui/prints-address'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
@@ -45,36 +42,37 @@ const spots = new Map<number, Spot>()
 export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number }
 
 const NOTICE_MILLISECONDS = 4_500
-/** Answers nothing while no competition is selected. */
-export async function createResultsViewModel(locator: ServiceLocator) {
-  const i18n = locator.get('i18n')
-  const saveService = locator.get('saveService')
-  const toastService = locator.get('toastService')
-  const featureAccessService = locator.get('featureAccessService')
-  const results = locator.get('repositoryFactory').create('results')
-  const tournamentId = selectedTournamentOf(await locator.get('sessionService').load())
-  if (!tournamentId) return null
 
-  async function read() {
-    const [archers, ties] = await Promise.all([
-      results.scores(tournamentId, {}),
-      results.tiedEvents(tournamentId),
-      // Whoever waits for an open padlock sees it open.
-      loadLocks(tournamentId),
-    ])
+/** What decides about scores, and how archers and their categories are called. */
+const LISTS = 'distance_info,tournament_distances,divisions,classes,events,target_faces,targets'
+
+export async function createResultsViewModel(locator: ServiceLocator) {
+  const tournamentService = locator.get('tournamentService')
+  const results = locator.get('repositoryFactory').create('results')
+
+  async function readScores(tournamentId: number) {
+    const [archers, ties] = await Promise.all([results.scores(tournamentId, {}), results.tiedEvents(tournamentId)])
     return { archers, ties }
   }
-  const [lists, first] = await Promise.all([
-    locator
-      .get('tournamentService')
-      .getTournamentLists(
-        tournamentId,
-        'distance_info,tournament_distances,divisions,classes,events,target_faces,targets',
-      ),
-    saveService.stored(read),
-  ])
-  const { tournament, distance_info = [], events = [], target_faces = [], targets = [] } = lists
-  if (!tournament) return null
+  async function read(tournamentId: number) {
+    const [lists, scores] = await Promise.all([
+      tournamentService.getTournamentLists(tournamentId, LISTS),
+      readScores(tournamentId),
+    ])
+    return { ...lists, ...scores }
+  }
+  const competition = await followCompetition(locator, read, {
+    async readAgain(tournamentId) {
+      const [tournament, scores] = await Promise.all([
+        tournamentService.getTournamentById(tournamentId),
+        readScores(tournamentId),
+      ])
+      return { tournament, ...scores }
+    },
+  })
+  if (!competition) return null
+  const { i18n, saveService, toastService, tournamentId, state: stored, may, refresh } = competition
+  const { tournament, distance_info = [], events = [], target_faces = [], targets = [], ...lists } = stored
 
   const rules = { tournament, distance_info, events, target_faces, targets }
   const labels = {
@@ -82,14 +80,14 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     xnine: tournament.ToXNine.trim() || i18n.t('results.grid.x', 'X'),
     distance: createDistanceTexts(
       createDistanceNamer(lists.tournament_distances ?? [], tournament.ToType),
-      first.archers,
+      stored.archers,
       i18n,
     ),
   }
   const book = createScoreBook(rules, saveService)
-  const typed = typedScoresOf(tournamentId, locator.get('authService').getState().user?.user ?? '')
+  const typed = typedScoresOf(tournamentId, competition.user)
   const shoots = tournament.ToNumDist || 2
-  const distances = DISTANCES.slice(0, countDistances(shoots, first.archers))
+  const distances = DISTANCES.slice(0, countDistances(shoots, stored.archers))
 
   /** What was found out of a row, which is another one after each change. */
   const statuses = new WeakMap<ScoreRow, Map<Distance, DistanceStatus>>()
@@ -115,13 +113,12 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     }
   }
 
-  book.store(first.archers)
+  book.store(stored.archers)
   const archers = book.rows()
   const state = {
-    tournament,
     archers,
     course: courseOf(archers),
-    ties: first.ties,
+    ties: stored.ties,
     get spot(): Spot {
       return spots.get(tournamentId)!
     },
@@ -151,19 +148,12 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   }
   const updateLater = afterPaint(update)
 
-  function show({ archers, ties }: Awaited<ReturnType<typeof read>>) {
-    // Somebody may have deleted the competition.
-    if (!archers.length && state.archers.length) return void sendPageEvent('marwen:route-retry')
-    book.store(archers)
-    state.ties = ties
+  function takeScores() {
+    book.store(stored.archers)
+    state.ties = stored.ties
     updateLater()
   }
-  async function refresh() {
-    const data = await saveService.latest(read)
-    if (data) show(data)
-  }
 
-  const may = (operation: Operation) => featureAccessService.canAsk(operation, tournament.ToCode)
   const mayWrite = may(resultsOperations.set)
   const isReadOnly = () => !mayWrite || lockedPhase(tournamentId, PHASE)
   const current = () => book.row(state.spot.archer)
@@ -232,7 +222,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     toastService,
     pdfExportService: locator.get('pdfExportService'),
     publication: locator.get('repositoryFactory').create('publication'),
-    tournamentService: locator.get('tournamentService'),
+    tournamentService,
     tournamentId,
     rules,
     lists: { divisions: lists.divisions ?? [], classes: lists.classes ?? [] },
@@ -311,7 +301,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     /** Shows what other machines and phones enter, and what becomes of this page's own saves. */
     follow(screen: Element) {
       saveService.onChange(screen, updateLater)
-      keepCurrent(screen, { saveService, read, show })
+      competition.onChange(screen, takeScores)
+      competition.follow(screen)
     },
   }
 }
