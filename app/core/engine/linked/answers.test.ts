@@ -27,3 +27,12 @@ test.each<[string, RefusedChange, answers: number, choice: string | null]>([
 ])('what %s is asked about accordingly', (_, refused, answers, choice) => {
   expect(questionsOf([refused])).toMatchObject([{ answers: { length: answers }, choice }])
 })
+
+test('of an archer whom the web has deleted people are asked once, with all that he has shot by the last change', () => {
+  const shot = (QuD2Score: number): Partial<RefusedChange> => ({
+    gone: 5,
+    here: { ...score(236), archer: { Entries: [{ EnId: 5 }], Qualifications: [{ QuId: 5, QuD2Score }] } },
+  })
+  const changes = [change(0, shot(0)), change(0, { ...shot(240), key: '2' })]
+  expect(questionsOf(changes)).toMatchObject([{ keys: ['1', '2'], here: shot(240).here }])
+})

@@ -131,7 +131,8 @@ export function questionsOf(changes: readonly RefusedChange[]): AskedChange[] {
   const asked: AskedChange[] = []
   for (const change of changes) {
     const same = change.gone && asked.find(({ gone }) => gone === change.gone)
-    if (same) same.keys = [...same.keys, change.key]
+    // What he has shot since the first one stands in the picture of the last.
+    if (same) Object.assign(same, { keys: [...same.keys, change.key], here: change.here })
     else asked.push(questionOf(change, asked))
   }
   return asked

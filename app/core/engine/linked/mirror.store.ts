@@ -11,7 +11,7 @@ import { addMissingRows, readTournamentState, replaceTournament, type Tables } f
 import { askAgain, type Clocks, withoutTrace } from './asked-again'
 import { createLinksStore } from './links.store'
 import { pairPeople } from './paired-people'
-import { subjectOf } from './read-subject'
+import { subjectOf, withPhoto } from './read-subject'
 import { createRefusalsStore } from './refusals.store'
 
 /** A competition as its web edition hands it out. */
@@ -157,9 +157,15 @@ async function putInPlace(db: Database, snapshot: Snapshot, origin: Origin, isMe
   return { code, toId, isMoved: moves.size > 0 }
 }
 
-async function refusalsIn(db: Database, { tournament }: Snapshot) {
+async function refusalsIn(db: Database, { tournament, data }: Snapshot) {
   const refusals = createRefusalsStore(db)
-  await refusals.keepPictures(tournament.id, (call) => subjectOf(db, call))
+  const present = new Set(rowsIn(data.Entries).map(({ EnId }) => Number(EnId)))
+  await refusals.keepPictures(tournament.id, async (call, here) => {
+    const subject = here ?? (await subjectOf(db, call))
+    const [entry] = subject.archer?.Entries ?? []
+    // With the archer, his photo would go, and he may come back.
+    return entry && !present.has(Number(entry.EnId)) ? withPhoto(db, subject) : subject
+  })
   return refusals
 }
 

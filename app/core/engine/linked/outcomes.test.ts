@@ -190,6 +190,10 @@ test('neither pools nor events go with matches that were shot on the web since',
       stored: { shotMatches: expect.any(Number) },
     })
   }
+  // Whoever takes an event away because nobody shoots it has said so.
+  const unshot = [1, { kind: 'team-event', id: code, action: 'delete', was: { shotMatches: 0 } }]
+  const meant = await settleBefore(web, { domain: 'rules', name: 'setRules', args: unshot })
+  await expect(run(web, meant)).rejects.toMatchObject({ code: 'MATCHES_SHOT' })
 })
 
 test('lists of records that somebody has renewed since stay', async () => {

@@ -1,12 +1,16 @@
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
+import type { EntriesRow, PhotosRow } from '../../db/schema'
 import { matching, type RowValues } from '../../db/statements'
 import { type Fields, recordOf } from '../../records'
+import { bytesToBase64, ianseoImageBytes } from '../images'
 import { archerName, licenceOf, placeLabel, writePlace } from '../names'
 import { splitArguments } from '../operations/arguments'
 import { subOf, teamOf } from '../ranking/team-key'
 import { optOutParameter, PRIVACY_MODULE } from '../registrations/entry-privacy'
 import { createParticipantsStore } from '../registrations/participants.store'
+import { entrantOf } from '../run-archery/race-rows'
+import { ownRaces } from '../run-archery/relay-rows'
 import { ownedByEntry } from '../tournaments/tournament-references'
 import { matchOf, raceOf } from './contests'
 import { type Call, operationOf } from './journal'
@@ -32,20 +36,35 @@ async function archerAtDesk(db: Database, { tournamentId, params, sent }: Asked)
   return (await db.query<{ EnId: number }>(sql, [tournamentId, person])).map(({ EnId }) => EnId)
 }
 
-/** An archer's rows, with whether he opposes the publication of results, but for his photo, which is many times as long, and for his ranks, which follow from the others. */
+/** Tables of an archer's rows that are left out: ranks follow from the others, and his photo is many times as long. */
+const UNREAD = ['Photos', 'Individuals', 'QualOldPositions']
+
+/** An archer's rows, with his races and whether he opposes the publication of results. */
 async function rowsOf(db: Database, id: number): Promise<Subject['archer']> {
-  const rows: Record<string, RowValues[]> = {}
-  for (const [table, column] of Object.entries({ Entries: 'EnId', ...ownedByEntry })) {
-    if (['Photos', 'Individuals', 'QualOldPositions'].includes(table)) continue
-    const found = await db.query<RowValues>(`SELECT * FROM ${table} WHERE ${column} = ?`, [id]).catch(noneWhereMissing)
+  const [entry] = await db.query<EntriesRow>('SELECT * FROM Entries WHERE EnId = ?', [id])
+  if (!entry) return
+  const rows: Record<string, RowValues[]> = { Entries: [{ ...entry }] }
+  const owned = Object.entries(ownedByEntry).map(([table, column]) => [table, { [column]: id }] as const)
+  const own = {
+    ...Object.fromEntries(owned.filter(([table]) => !UNREAD.includes(table))),
+    ...ownRaces(entry.EnTournament, id),
+    ModulesParameters: { MpModule: PRIVACY_MODULE, MpParameter: optOutParameter(id), MpValue: '1' },
+  }
+  for (const [table, key] of Object.entries(own)) {
+    const sql = `SELECT * FROM ${table} WHERE ${matching(key)}`
+    const found = await db.query<RowValues>(sql, Object.values(key)).catch(noneWhereMissing)
     if (found.length) rows[table] = found
   }
-  const choice = { MpModule: PRIVACY_MODULE, MpParameter: optOutParameter(id), MpValue: '1' }
-  const opposed = await db.query<RowValues>(
-    `SELECT * FROM ModulesParameters WHERE ${matching(choice)}`,
-    Object.values(choice),
-  )
-  return rows.Entries && { ...rows, ...(opposed.length && { ModulesParameters: opposed }) }
+  return rows
+}
+
+/** The same subject with the archer's photo, as the text that Ianseo makes of it. */
+export async function withPhoto(db: Database, subject: Subject): Promise<Subject> {
+  const { archer } = subject
+  if (!archer || archer.Photos) return subject
+  const [photo] = await db.query<PhotosRow>('SELECT * FROM Photos WHERE PhEnId = ?', [archer.Entries![0]!.EnId!])
+  const image = photo && ianseoImageBytes(photo.PhPhoto)
+  return image ? { ...subject, archer: { ...archer, Photos: [{ ...photo, PhPhoto: bytesToBase64(image) }] } } : subject
 }
 
 /** Who is to stand where in a session, as far as a change says so. */
@@ -112,8 +131,11 @@ export async function subjectOf(db: Database, call: Call): Promise<Subject> {
   const { params, sent: given } = splitArguments(operation, call.args)
   const sent = recordOf(given)
   const asked = { path: operation.path, params, sent, tournamentId: Number(params.tournamentId ?? sent.tournamentId) }
-  const found = (await matchOf(db, asked)) ?? (await raceOf(db, asked))
-  if (found) return found
+  const match = await matchOf(db, asked)
+  if (match) return match
+  const race = await raceOf(db, asked)
+  if (race && Number(params.team)) return race
+  if (race) return { ...race, archer: await rowsOf(db, entrantOf(String(params.key)).entry) }
 
   const archers = [...new Set([...archersIn([params, sent]), ...(await archerAtDesk(db, asked))])]
   const names = await archersNamed(db, archers.slice(0, MOST_NAMED))

@@ -126,12 +126,15 @@ export function createRefusalsStore(db: Database) {
       ])
     },
 
-    /** Earlier versions have not kept how the subject stood here: does so before the web's copy takes its place. */
-    async keepPictures(tournamentId: number, read: (call: Call) => Promise<Subject>) {
+    /**
+     * Completes how the subjects stood here, before the web's copy takes their place. Earlier versions have not kept
+     * that.
+     */
+    async keepPictures(tournamentId: number, complete: (call: Call, here?: Subject) => Promise<Subject>) {
       for (const row of await rowsOf(tournamentId)) {
         const kept: Partial<Kept> = JSON.parse(row.Data)
-        if (kept.here) continue
-        const here = await read(entryOf(row))
+        const here = await complete(entryOf(row), kept.here)
+        if (here === kept.here) continue
         const Data = JSON.stringify({ ...kept, here: { ...here, who: here.who || kept.label || '' } })
         await db.transaction([updateRows('MwSyncConflict', { Data }, { RowKey: row.RowKey })])
       }

@@ -4,10 +4,11 @@ import { countShotWithin } from './event-edits'
 
 export const rulesChanges: LinkedChanges<'rules'> = {
   setRules: {
-    async chosen(db, tournamentId, { action, kind, id, fields }) {
-      if (kind === 'target-face' && action === 'create') return { fields: { TfId: ownNumber(), ...fields } }
+    async was(db, tournamentId, { action, kind, id }) {
       if (!kind.endsWith('-event') || action !== 'delete') return {}
-      return { was: { shotMatches: await countShotWithin(db, tournamentId, String(id), kind === 'team-event') } }
+      return { shotMatches: await countShotWithin(db, tournamentId, String(id), kind === 'team-event') }
     },
+    chosen: async (_db, _tournamentId, { action, kind, fields }) =>
+      kind === 'target-face' && action === 'create' ? { fields: { TfId: ownNumber(), ...fields } } : {},
   },
 }

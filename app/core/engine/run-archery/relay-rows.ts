@@ -2,7 +2,7 @@ import type { Database, Statement } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import { rowOf } from '../../db/rows'
 import { TeamFinComponent, Teams } from '../../db/schema/teams'
-import { deleteRows, insertRow, insertRows, updateRows } from '../../db/statements'
+import { deleteRows, insertRow, insertRows, type RowValues, updateRows } from '../../db/statements'
 import type { Entrant } from './race-rows'
 
 type Event = { tournamentId: number; event: string }
@@ -52,10 +52,15 @@ export const withoutRelay = (event: Event, team: Entrant): Statement[] => [
   deleteRows('Teams', teamKey(event, team)),
 ]
 
+/** What the rows of an archer's own races have in common, by table. */
+export const ownRaces = (tournamentId: number, id: number): Readonly<Record<string, RowValues>> => ({
+  RunArcheryParticipants: { RapTournament: tournamentId, RapTeamEvent: 0, RapEntry: id },
+  RunArcheryRank: { RarTournament: tournamentId, RarTeam: 0, RarEntry: id },
+  RunArchery: { RaTournament: tournamentId, RaTeam: 0, RaEntry: id },
+})
+
 /** What becomes of the races of an archer whose registration goes: his own go along, and his laps of a relay are free. */
 export const withoutRunner = (tournamentId: number, id: number): Statement[] => [
-  deleteRows('RunArcheryParticipants', { RapTournament: tournamentId, RapTeamEvent: 0, RapEntry: id }),
-  deleteRows('RunArcheryRank', { RarTournament: tournamentId, RarTeam: 0, RarEntry: id }),
-  deleteRows('RunArchery', { RaTournament: tournamentId, RaTeam: 0, RaEntry: id }),
+  ...Object.entries(ownRaces(tournamentId, id)).map(([table, rows]) => deleteRows(table, rows)),
   updateRows('RunArchery', { RaArcher: 0 }, { RaTournament: tournamentId, RaArcher: id }),
 ]

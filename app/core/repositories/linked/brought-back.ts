@@ -25,6 +25,7 @@ export const IN_ROWS: readonly string[] = [
   'zedazire',
   'registration',
   'participants',
+  'runArchery',
 ] satisfies (keyof Api)[]
 
 /**

@@ -7,6 +7,7 @@ import { createRolesStore } from '../../../api/v1/features/roles/roles.store'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
 import type { RowValues } from '../../db/statements'
+import { createBadgesStore } from '../../engine/badges/badges.store'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
 import { createBracketStore } from '../../engine/finals/bracket.store'
 import { createFinalsGroupsStore } from '../../engine/finals/finals-groups.store'
@@ -388,6 +389,36 @@ test('whom the web has deleted comes back with all his scores, and a place goes 
   ])
   // Nobody publishes his results again for that.
   expect((await desk.getArcher(1, one!.EnCode)).publicationOptOut).toBe(true)
+})
+
+test('an athlete whom the web has deleted comes back with his races and his photo', async () => {
+  await insertRaces(web, { archers: 56, individualEvents: 4, teamEvents: 1, tournamentId: 3 })
+  const race = [3, 0, 'CLS1F'] as const
+  const there = createRunArcheryStore(web)
+  const keys = (await there.participants(...race, 0)).rows.slice(0, 2).map(({ key }) => key)
+  await there.setParticipants(...race, { keys })
+  const id = Number.parseInt(keys[0]!, 10)
+  const jpeg = Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]).toString('base64')
+  await createBadgesStore(web).setPhoto(3, id, { photo: jpeg })
+  await dataOf(computer.remote.pull('TEST3', { complete: true }))
+
+  await network.turn('gone')
+  const races = computer.create('runArchery')
+  await races.saveAthlete(...race, 0, keys[0]!, { running: 600, was: { running: 0 } })
+  await races.saveLap(...race, 0, keys[0]!, 1, { hits: 3, was: { hits: 0 } })
+  const rows = (db: Database) =>
+    Promise.all([
+      db.query('SELECT RarEntry, RarTimeTotal FROM RunArcheryRank ORDER BY RarPhase, RarEntry'),
+      db.query('SELECT RaEntry, RaLap, RaHits FROM RunArchery ORDER BY RaPhase, RaEntry, RaLap'),
+      db.query('SELECT RapEntry FROM RunArcheryParticipants ORDER BY RapEntry'),
+      db.query('SELECT PhEnId, HEX(PhPhoto) FROM Photos'),
+    ])
+  const before = await rows(here)
+  await createRegistrationsStore(web).removeArcherFromSession(id)
+  await comeHome()
+  expect((await computer.sync.conflicts()).items).toMatchObject([{ gone: id, keys: { length: 2 } }])
+  await insist()
+  expect(await rows(web)).toEqual(before)
 })
 
 test('what an earlier version has set aside loses nobody who still stands here', async () => {

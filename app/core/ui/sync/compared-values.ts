@@ -97,8 +97,9 @@ function scoresLeft({ here }: RefusedItem, i18n: I18n): ComparedValue[] {
   const row = recordOf(here.archer?.Qualifications?.[0])
   const isShown = ([column, value]: [string, unknown]) =>
     /^Qu(D\dScore|Score|Gold|Xnine)$/.test(column) && Number(value) > 0
-  const shown = Object.entries(row).filter(isShown)
-  return shown.map(([column, value]) => ({ name: columnName([column], i18n), here: String(value) }))
+  const races = Object.entries(here.values).filter(([column]) => /^Rar?[A-Z]/.test(column))
+  const shown = [...Object.entries(row).filter(isShown), ...races]
+  return shown.map(([column, value]) => ({ name: columnName([column], i18n), here: written(value, [column], i18n) }))
 }
 
 /** What stands there on both sides, as far as that differs, and what stood there before. */

@@ -47,7 +47,7 @@ const NAMED = [
 const AREAS: readonly (readonly [RegExp, Area])[] = [
   [/^(Entries|Countries|ExtraData|ExtraDataCountries|Photos|AccEntries|AccPrice)$/, 'marwen.registrations'],
   [/^(Finals|TeamFinals|Eliminations|Grids|TeamFinComponent|RoundRobin)/, 'marwen.finals'],
-  [/^(Qualifications|ElabQualifications|QuTieBreakExtra|Vegas|Awarded)/, 'marwen.results'],
+  [/^(Qualifications|ElabQualifications|QuTieBreakExtra|Vegas|Awarded|RunArchery)/, 'marwen.results'],
 ]
 const OTHER_AREA: Area = 'marwen.tournaments'
 const areaOfTable = (table: string): Area => AREAS.find(([names]) => names.test(table))?.[1] ?? OTHER_AREA
