@@ -166,22 +166,25 @@ test('the medal of a composed team goes to the club of its archers, where all ha
   ])
 })
 
-test('a correction of a match that comes after the next one changes nobody who shot it', () => {
+test.each<[string, Record<number, number>, string]>([
+  ['both sides of a semi-final are corrected after the final', { 4: 17, 5: 17, 0: 14, 1: 14 }, 'N7 N7'],
+  ['one side of a semi-final is corrected after the final', { 4: 17, 5: 13, 0: 16, 1: 16 }, 'N7 N8'],
+  ['who came in loses the final without a point', { 4: 13, 5: 13, 0: 16, 1: 9 }, 'N7 N8'],
+])('a team is named as it shot each match where %s', (_name, hours, shooters) => {
   const state = played(2, 4)
+  if (hours[1] === 9) Object.assign(state.finals.get(1)!, { FinScore: 0, FinSetScore: 0, FinArrowstring: '' })
   const [former, successor] = [7, 8].map((id) => ({
     ...{ id, familyName: `N${id}`, givenName: '', clubCode: '', clubName: '' },
   }))
   const replaced = [{ ...former!, comes: 8, at: '2026-05-16 15:00:00' }]
   const detail = detailOf(state, () => ({ members: [successor!], replaced }))
-  // The final was over at two, and one of the semi-finals corrected at five.
-  for (const slot of detail.finals) slot.FinDateTime = `2026-05-16 1${slot.FinMatchNo < 4 ? 4 : 7}:00:00`
-  const shot = bracketMatches(detail).map(({ phase, a }) => [phase, a.club])
-  expect(shot).toEqual([
-    [2, 'N7'],
-    [2, 'N7'],
-    [1, 'N7'],
-    [0, 'N7'],
-  ])
+  for (const slot of detail.finals) {
+    slot.FinDateTime = `2026-05-16 ${String(hours[slot.FinMatchNo] ?? 13).padStart(2, '0')}:00:00`
+  }
+  const matches = bracketMatches(detail)
+  const shot = [4, 0].flatMap((number) => matches.filter(({ matchNo }) => matchNo === number))
+  expect(shot.map(({ a }) => a.club).join(' ')).toBe(shooters)
+  expect(shot.map(({ b }) => b.club).join(' ')).toBe(shooters)
 })
 
 test('an event is ranked by its qualification, whoever has no rank last, and teams come with their archers', () => {

@@ -1,4 +1,4 @@
-import { hasResult, type MatchRow, matchAt, phaseOf } from '../finals/bracket'
+import { isEntered, isIn, type MatchRow, matchAt, phaseOf } from '../finals/bracket'
 import type { EventBracket } from '../finals/bracket-detail'
 import type { BracketEntrant } from '../finals/entrants'
 
@@ -7,12 +7,15 @@ export function findEntrants({ finals, entrants }: EventBracket) {
   const slots = new Map(finals.map((row) => [row.FinMatchNo, row]))
   const people = new Map(entrants.map((entrant) => [entrant.id, entrant]))
 
-  /** A correction is stored anew, but no later than the team's next match was this one over. */
+  /**
+   * A correction is stored anew for the side that it changes, but no later than the team's next match was this one over.
+   * Whoever got nothing has the time of the draw.
+   */
   function endOf({ FinAthlete, FinMatchNo }: MatchRow): string | undefined {
     const ends = finals.flatMap((row) => {
       const match = matchAt({ finals: slots }, row.FinMatchNo)
-      const isSameOrNext = row.FinAthlete === FinAthlete && phaseOf(row.FinMatchNo) <= phaseOf(FinMatchNo)
-      return isSameOrNext && match && hasResult(match) ? (row.FinDateTime ?? []) : []
+      const isSameOrNext = match && isIn(match, FinAthlete) && phaseOf(row.FinMatchNo) <= phaseOf(FinMatchNo)
+      return isSameOrNext && isEntered(row) ? (row.FinDateTime ?? []) : []
     })
     return ends.sort()[0]
   }

@@ -166,16 +166,15 @@ export function wonBy(match: Match): 'bye' | 'walkover' | 'shooting' | undefined
   return winner.FinTie === BYE ? 'walkover' : 'shooting'
 }
 
-/** Whether anything was entered for a match. */
-export const hasResult = (match: Match) =>
-  match.some(
-    (side) =>
-      side.FinScore > 0 ||
-      side.FinSetScore > 0 ||
-      side.FinIrmType > 0 ||
-      side.FinArrowstring.trim() !== '' ||
-      side.FinTiebreak.trim() !== '',
-  )
+/** Whether anything was entered for one side of a match. */
+export const isEntered = (side: MatchRow) =>
+  side.FinScore > 0 ||
+  side.FinSetScore > 0 ||
+  side.FinIrmType > 0 ||
+  side.FinArrowstring.trim() !== '' ||
+  side.FinTiebreak.trim() !== ''
+
+export const hasResult = (match: Match) => match.some(isEntered)
 
 export const hasBye = (match: Match) => wonBy(match) === 'bye'
 
