@@ -1,4 +1,4 @@
-import { i8, i32, key, type Row, u8, u32, varchar } from './columns'
+import { dateTime, i8, i32, key, type Row, u8, u32, varchar } from './columns'
 
 // Both editions make these tables wherever they are missing.
 
@@ -23,3 +23,13 @@ export const MwDeviceEnds = {
   DeIsDropped: u8(0),
 }
 export type MwDeviceEndsRow = Row<typeof MwDeviceEnds>
+
+/** Which gates people have passed: `GateLog` has network addresses, which all gates of a hall may share. */
+export const MwGates = {
+  GaTournament: key(u32()),
+  GaEntry: key(u32()),
+  GaDateTime: key(dateTime()),
+  GaDirection: key(i8()),
+  /** Where the gate led; below 0 it was the venue's own. */
+  GaZone: i8(),
+}

@@ -690,6 +690,15 @@ CREATE TABLE IF NOT EXISTS `MwDeviceEnds` (
   PRIMARY KEY (`DeTournament`, `DeSession`, `DeTarget`, `DeLetter`, `DeDistance`, `DeEnd`)
 );
 
+CREATE TABLE IF NOT EXISTS `MwGates` (
+  `GaTournament` INTEGER NOT NULL,
+  `GaEntry` INTEGER NOT NULL,
+  `GaDateTime` TEXT NOT NULL,
+  `GaDirection` INTEGER NOT NULL,
+  `GaZone` INTEGER NOT NULL,
+  PRIMARY KEY (`GaTournament`, `GaEntry`, `GaDateTime`, `GaDirection`)
+);
+
 CREATE TABLE IF NOT EXISTS `MwSchemaVersion` (
   `Version` INTEGER NOT NULL,
   `AppliedAt` TEXT NOT NULL,

@@ -256,6 +256,16 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     expect((await store.gateSituation(1)).inside).toBe(1)
   })
 
+  test('know who has left the field of play to be in the hall, though all gates share one network address', async () => {
+    const pass = (zone: number, direction: number, minute: number) =>
+      store.scan(1, { code: anne.EnCode, zone, direction, at: `2026-05-16 11:0${minute}:00` })
+    await pass(-1, 1, 1)
+    await pass(2, 1, 2)
+    expect(await pass(2, -1, 3)).toMatchObject({ allowed: true, inside: true })
+    expect((await store.gateSituation(1)).inside).toBe(1)
+    expect(await pass(-1, -1, 4)).toMatchObject({ inside: false })
+  })
+
   test('note a passage once that comes again before it is answered', async () => {
     const passage = { code: anne.EnCode, at: '2026-05-16 11:00:00' }
     await Promise.all(Array.from({ length: 6 }, () => store.scan(1, passage)))

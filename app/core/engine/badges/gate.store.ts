@@ -2,7 +2,7 @@ import { compareCodes, groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { localSqlDateTime } from '../../db/date-time'
 import type { GateLogRow } from '../../db/schema'
-import { insertRow, placeholders } from '../../db/statements'
+import { insertRow, placeholders, upsertRow } from '../../db/statements'
 import { listedName } from '../names'
 import { isInside, type Passage } from './passages'
 import { identityOf, matchScan, type Person } from './people'
@@ -25,16 +25,21 @@ const LONGEST_ADDRESS = 15
 const DATE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/
 const LATEST = 20
 
-/** Who has been let in or out, in the order of time: of all people, or with some badges. */
+/**
+ * Who has been let in or out, in the order of time: of all people, or with some badges. Gates are told apart by where they
+ * lead, and those of Ianseo by their addresses.
+ */
 async function readPassages(db: Database, tournamentId: number, ids: readonly number[] = []) {
   const chosen = ids.length ? ` AND GLEntry IN (${placeholders(ids)})` : ''
-  const passages = await db.query<Passage>(
-    `SELECT GLEntry, GLDateTime, GLIP, GLDirection FROM GateLog
+  const passages = await db.query<Passage & { entry: number; at: string }>(
+    `SELECT GLEntry AS entry, GLDateTime AS at, GLDirection AS direction, COALESCE(CAST(GaZone AS CHAR), GLIP) AS gate
+     FROM GateLog LEFT JOIN MwGates
+       ON GaTournament = GLTournament AND GaEntry = GLEntry AND GaDateTime = GLDateTime AND GaDirection = GLDirection
      WHERE GLTournament = ? AND GLDirection <> 0${chosen}`,
     [tournamentId, ...ids],
   )
   // Those of one second stay as they were noted.
-  return passages.sort((one, other) => compareCodes(one.GLDateTime, other.GLDateTime))
+  return passages.sort((one, other) => compareCodes(one.at, other.at))
 }
 
 /** How many people have come in and not left, be it with the badge of another start. */
@@ -48,7 +53,7 @@ async function countInside(db: Database, tournamentId: number) {
     ),
   ])
   const identities = new Map(starts.map((start) => [start.id, identityOf(start)]))
-  const people = groupBy(passages, ({ GLEntry }) => identities.get(GLEntry) ?? GLEntry)
+  const people = groupBy(passages, ({ entry }) => identities.get(entry) ?? entry)
   return [...people.values()].filter(isInside).length
 }
 
@@ -72,7 +77,13 @@ export async function scanBadge(
   const told = 'SELECT 1 FROM GateLog WHERE GLTournament = ? AND GLEntry = ? AND GLDateTime = ? AND GLDirection = ?'
   // What is told later may come again, since its answer was lost.
   const isTold = at && (await db.query(told, [tournamentId, GLEntry, GLDateTime, GLDirection])).length > 0
-  if (!isTold) await db.transaction([insertRow('GateLog', passage)])
+  const gate = { GaTournament: tournamentId, GaEntry: GLEntry, GaDateTime: GLDateTime, GaDirection: GLDirection }
+  if (!isTold) {
+    await db.transaction([
+      insertRow('GateLog', passage),
+      upsertRow(db.dialect, 'MwGates', { ...gate, GaZone: Math.max(-1, zone) }, Object.keys(gate)),
+    ])
+  }
   const starts = people.filter((start) => identityOf(start) === identityOf(person)).map(({ id }) => id)
   return { found: true, allowed, person, inside: isInside(await readPassages(db, tournamentId, starts)) }
 }

@@ -18,8 +18,8 @@ test.each([
   ['hall- door+ hall-', false],
 ])('after %s, somebody is inside: %s', (passed, isThere) => {
   const passages = passed.split(' ').map((passage) => ({
-    GLIP: passage.slice(0, -1),
-    GLDirection: passage.endsWith('+') ? 1 : -1,
+    gate: passage.slice(0, -1),
+    direction: passage.endsWith('+') ? 1 : -1,
   }))
   expect(isInside(passages)).toBe(isThere)
 })
