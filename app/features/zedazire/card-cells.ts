@@ -5,7 +5,7 @@ import { failureText } from '../../core/i18n/failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
 import { arrowsIn, type CardSave, distanceOf, faceOf, isTotal, mostOf } from './cards'
-import type { ZedazireViewModel } from './zedazire.vm'
+import type { CardsViewModel } from './cards.vm'
 
 /** One digit more than any score has, so that a slip shows. */
 const MOST_DIGITS = 4
@@ -18,9 +18,9 @@ function stateOf({ state, error }: CardSave): CellState {
 }
 
 /** All arrows of the distance, or those of the end that is shown. */
-function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: DistanceCard): CardGrid {
+function arrowGrid(vm: CardsViewModel, card: QualificationContext, own: DistanceCard): CardGrid {
   const { t } = vm.i18n
-  const { end, view } = vm.place()
+  const { end, view } = vm.place
   const face = faceOf(vm.state.list!.faces, own)
   const saves = vm
     .saves()
@@ -50,7 +50,7 @@ function arrowGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
 }
 
 /** The sum of the distance, with its golds and X. */
-function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: DistanceCard): CardGrid {
+function totalGrid(vm: CardsViewModel, card: QualificationContext, own: DistanceCard): CardGrid {
   const { t } = vm.i18n
   const { ToGolds, ToXNine } = vm.state.tournament
   const most = mostOf(own)
@@ -88,9 +88,9 @@ function totalGrid(vm: ZedazireViewModel, card: QualificationContext, own: Dista
 }
 
 /** What is filled of the open card. */
-export function cardGrid(vm: ZedazireViewModel): CardGrid {
+export function cardGrid(vm: CardsViewModel): CardGrid {
   const card = vm.card()
   if (!card) return { cells: [], keys: 0, enter() {} }
-  const own = distanceOf(card, vm.place().distance)
-  return vm.place().view === 'total' ? totalGrid(vm, card, own) : arrowGrid(vm, card, own)
+  const own = distanceOf(card, vm.place.distance)
+  return vm.place.view === 'total' ? totalGrid(vm, card, own) : arrowGrid(vm, card, own)
 }

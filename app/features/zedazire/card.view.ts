@@ -17,16 +17,17 @@ import { renderTypedSum } from '../../core/ui/scores/typed-sum'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import { type CardGrid, cardGrid } from './card-cells'
 import { distanceOf, openEnd } from './cards'
+import type { CardsViewModel } from './cards.vm'
 import { QUALIFICATION } from './phases'
-import type { CardView, ZedazireViewModel } from './zedazire.vm'
+import type { CardView } from './place'
 
 const endOf = ({ arrowString, arrowsPerEnd }: DistanceCard, end: number) =>
   arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)
 const sumOf = (arrows: string) => (arrows.trim() ? arrowValue(arrows) : '–')
 
 /** The archers of a target, with what each has in the end that is being entered. */
-function renderArchers(vm: ZedazireViewModel, cards: readonly QualificationContext[]): Html {
-  const { distance, end, view, card } = vm.place()
+function renderArchers(vm: CardsViewModel, cards: readonly QualificationContext[]): Html {
+  const { distance, end, view, card } = vm.place
   return html`
     <div class="zedazire-archers" role="group" aria-label="${vm.i18n.t('zedazire.card.archers', 'Archers on the target')}">
       ${cards.map((one) => {
@@ -41,7 +42,7 @@ function renderArchers(vm: ZedazireViewModel, cards: readonly QualificationConte
     </div>`
 }
 
-function renderViews(vm: ZedazireViewModel): Html {
+function renderViews(vm: CardsViewModel): Html {
   const { t } = vm.i18n
   const views: [CardView, string][] = [
     ['end', t('zedazire.scoring.byEnd', 'End')],
@@ -50,26 +51,26 @@ function renderViews(vm: ZedazireViewModel): Html {
   ]
   return html`
     <div class="mw-segments" role="group" aria-label="${t('results.mode.label', 'Way of entering')}">
-      ${views.map(([view, label]) => html`<button type="button" data-view="${view}" aria-pressed="${String(view === vm.place().view)}">${label}</button>`)}
+      ${views.map(([view, label]) => html`<button type="button" data-view="${view}" aria-pressed="${String(view === vm.place.view)}">${label}</button>`)}
     </div>`
 }
 
-const renderDistances = (vm: ZedazireViewModel, { distances, typedTotal }: QualificationContext): Html => html`
+const renderDistances = (vm: CardsViewModel, { distances, typedTotal }: QualificationContext): Html => html`
   <div class="zedazire-distances">
     ${distances.map(
       ({ name, distance, score, status, confirmed }) => html`
-        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place().distance)}">
+        <button class="mw-chip" type="button" data-distance="${distance}" aria-pressed="${String(distance === vm.place.distance)}">
           <span class="zedazire-distance">${distanceText(name, distance, vm.i18n)}</span> <strong>${status === 'empty' || typedTotal ? '–' : score}</strong>${confirmed && html` <span aria-label="${vm.i18n.t('zedazire.scoring.confirmed', 'Confirmed')}">✓</span>`}
         </button>`,
     )}
   </div>`
 
-type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: ZedazireViewModel['i18n'] }
+type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: CardsViewModel['i18n'] }
 
 /** One end as large as the phone allows, between its neighbours. */
-function renderEnd(vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Html {
+function renderEnd(vm: CardsViewModel, grid: Drawn, own: DistanceCard): Html {
   const { t } = vm.i18n
-  const { end } = vm.place()
+  const { end } = vm.place
   const turn = (to: number, label: string, image: string) => html`
     <button class="mw-btn mw-btn--ghost mw-btn--icon" type="button" data-end="${to}" aria-label="${label}" ${(to < 0 || to >= own.ends) && html`disabled`}>${icon(image)}</button>`
   return html`
@@ -84,7 +85,7 @@ function renderEnd(vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Html 
     </div>`
 }
 
-const renderArrows = (vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Html => html`
+const renderArrows = (vm: CardsViewModel, grid: Drawn, own: DistanceCard): Html => html`
   <div class="zedazire-cells zedazire-cells--all" style="--arrows: ${own.arrowsPerEnd}" ${scoresAttributes(grid, vm.i18n.t('finals.card', 'Score card'))}>
     ${[...groupBy(grid.cells, ({ row }) => row)].map(
       ([end, cells]) => html`
@@ -96,7 +97,7 @@ const renderArrows = (vm: ZedazireViewModel, grid: Drawn, own: DistanceCard): Ht
     )}
   </div>`
 
-const renderTotal = (vm: ZedazireViewModel, card: QualificationContext, grid: Drawn): Html => html`
+const renderTotal = (vm: CardsViewModel, card: QualificationContext, grid: Drawn): Html => html`
   <div class="zedazire-total" ${scoresAttributes(grid, vm.i18n.t('zedazire.scoring.byTotal', 'Total'))} ${vm.openQuestion(card) && html`data-once`}>
     <div role="row">
       ${grid.cells.map(
@@ -107,9 +108,9 @@ const renderTotal = (vm: ZedazireViewModel, card: QualificationContext, grid: Dr
   </div>`
 
 /** The one thing to do next. */
-function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: DistanceCard): Html {
+function renderAction(vm: CardsViewModel, card: QualificationContext, own: DistanceCard): Html {
   const { t } = vm.i18n
-  const { view, end } = vm.place()
+  const { view, end } = vm.place
   const button = (role: string, label: string, isMain = true) => html`
     <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" data-once ${role !== 'next' && html`data-lock-write`}>${label}</button>`
   const confirm = t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} {score|point|points}')
@@ -135,7 +136,7 @@ function renderAction(vm: ZedazireViewModel, card: QualificationContext, own: Di
   return button('next', label, isEndFull || own.status === 'complete')
 }
 
-function renderHead({ i18n, tournamentId }: ZedazireViewModel, card: QualificationContext): Html {
+function renderHead({ i18n, tournamentId }: CardsViewModel, card: QualificationContext): Html {
   const { t } = i18n
   return html`
     <header class="zedazire-card__head">
@@ -150,7 +151,7 @@ function renderHead({ i18n, tournamentId }: ZedazireViewModel, card: Qualificati
 }
 
 /** A Beursault counts honours, for which only its own screen asks. */
-function renderBeursault(vm: ZedazireViewModel, card: QualificationContext): Html {
+function renderBeursault(vm: CardsViewModel, card: QualificationContext): Html {
   const { t } = vm.i18n
   const target = Number.parseInt(card.place, 10) || ''
   return html`
@@ -165,13 +166,13 @@ function renderBeursault(vm: ZedazireViewModel, card: QualificationContext): Htm
 }
 
 /** The open card: who shoots, how far he is, and the keys under the thumb. */
-export function renderCard(vm: ZedazireViewModel, card: QualificationContext): Html {
+export function renderCard(vm: CardsViewModel, card: QualificationContext): Html {
   if (vm.isBeursault()) return renderBeursault(vm, card)
   const { i18n, entry } = vm
   const { t } = i18n
-  const cards = vm.cards()
-  const { view } = vm.place()
-  const own = distanceOf(card, vm.place().distance)
+  const cards = vm.all()
+  const { view } = vm.place
+  const own = distanceOf(card, vm.place.distance)
   const grid: Drawn = { ...cardGrid(vm), entry, i18n }
   const saves = heldUp(vm.saves()).filter(({ args: [change] }) => change.qualificationId === card.qualificationId)
   // Whoever has to choose between two scores does that before he types on, and sees both.
@@ -208,7 +209,7 @@ export function renderCard(vm: ZedazireViewModel, card: QualificationContext): H
 }
 
 /** Lets the cards be filled. `draw` draws them anew. */
-export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
+export function bindCard(panel: HTMLElement, vm: CardsViewModel) {
   const { entry } = vm
   const gridOf = (): CardGrid => cardGrid(vm)
   let begun = ''
@@ -218,7 +219,7 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
    * has just begun.
    */
   function begin(): boolean {
-    const { card, distance, end, view } = vm.place()
+    const { card, distance, end, view } = vm.place
     const { cells } = gridOf()
     const isClosed = cells.every(({ disabled }) => disabled)
     const spot = [card, distance, view, view === 'end' && end, isClosed].join()
@@ -237,7 +238,7 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
   /** Behind each number of a sum comes the next one, so that none of them lands on another archer's card. */
   function goOn(isTyped: boolean) {
     const grid = { ...gridOf(), entry }
-    const isSum = vm.place().view === 'total' && cellAt(grid)?.state !== 'wrong'
+    const isSum = vm.place.view === 'total' && cellAt(grid)?.state !== 'wrong'
     if (isTyped && isSum && step(grid, 1)) return
     const action = panel.querySelector<HTMLElement>('.zedazire-card__keys > .mw-btn')
     action?.click()
@@ -268,7 +269,6 @@ export function bindCard(panel: HTMLElement, vm: ZedazireViewModel) {
     // Shows what was asked.
     else scores.settle()
   })
-  on(panel, 'click', '[data-role=back]', vm.closeCard)
   on(panel, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))
   on(panel, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))
   return { begin, focus }

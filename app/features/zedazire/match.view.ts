@@ -9,8 +9,8 @@ import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { matchDraftsOf, matchKey } from '../../core/ui/match/match-drafts'
 import { lackText } from '../../core/ui/match/match-texts'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
+import type { MatchesViewModel } from './matches.vm'
 import { MATCHES } from './phases'
-import type { ZedazireViewModel } from './zedazire.vm'
 
 /** The event, after its target where it has one. */
 export function matchTitle({ target, eventName, eventCode }: MatchDuel, { t }: Translator): string {
@@ -44,7 +44,7 @@ const TONES: Partial<Record<MatchDuel['status'], string>> = {
 const QUICK_POINTS = [0, 1, 2, 3, 4, 5, 6]
 
 /** Set points or totals, for those who read them from a signed card. */
-function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
+function renderResult(vm: MatchesViewModel, duel: MatchDuel): Html {
   const { t } = vm.i18n
   const typed = vm.resultOf(duel)
   const title =
@@ -94,7 +94,7 @@ function renderResult(vm: ZedazireViewModel, duel: MatchDuel): Html {
 }
 
 /** A match with its score. The open one shows what can be done with it. */
-export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
+export function renderDuel(vm: MatchesViewModel, duel: MatchDuel): Html {
   const { i18n } = vm
   const { t } = i18n
   const { status, sides, pairBase, teamEvent, scoreField } = duel
@@ -102,7 +102,7 @@ export function renderDuel(vm: ZedazireViewModel, duel: MatchDuel): Html {
   const phase = MATCHES[teamEvent]
   const isShot = status !== 'pending'
   const isTyped = vm.hasTypedResult(duel) || matchDraftsOf(vm).get(matchKey(teamEvent === 1, duel.eventCode, pairBase))
-  const saves = heldUp(vm.matchSaves()).filter(
+  const saves = heldUp(vm.saves()).filter(
     ({ args: [score] }) =>
       score.pairBase === pairBase && score.eventCode === duel.eventCode && score.teamEvent === teamEvent,
   )

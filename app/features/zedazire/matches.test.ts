@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import { codedError } from '../../core/errors'
 import { saveResult } from './matches'
-import type { ZedazireViewModel } from './zedazire.vm'
+import type { MatchesViewModel } from './matches.vm'
 
 test.each([
   ['waits for the network', new TypeError('Failed to fetch'), true],
@@ -13,7 +13,7 @@ test.each([
   const vm = {
     readMatch: () => Promise.reject(failure),
     saveResult: (_duel: MatchDuel, mayEnter: (entry: object) => Promise<boolean>) => mayEnter({}),
-  } as unknown as ZedazireViewModel
+  } as unknown as MatchesViewModel
   const saving = saveResult(vm, { sides: [{ winLose: 1 }, { winLose: 0 }] } as MatchDuel)
   expect(await saving.catch(({ message }) => message)).toBe(outcome)
 })

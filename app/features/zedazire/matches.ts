@@ -8,10 +8,10 @@ import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operatio
 import { isLost } from '../../core/http/save-failures'
 import { mayHandOver } from '../../core/ui/match/hand-over'
 import { type MatchScreen, openMatchDialog } from '../../core/ui/match/match-dialog'
-import type { ZedazireViewModel } from './zedazire.vm'
+import type { MatchesViewModel } from './matches.vm'
 
 /** The dialog of a match, over the operations that judges may use. */
-function matchScreen(vm: ZedazireViewModel, read: BracketDetail, duel: MatchDuel): MatchScreen {
+function matchScreen(vm: MatchesViewModel, read: BracketDetail, duel: MatchDuel): MatchScreen {
   const { i18n, tournamentId, user, saveService } = vm
   const { teamEvent } = duel
   let detail = read
@@ -47,13 +47,13 @@ function matchScreen(vm: ZedazireViewModel, read: BracketDetail, duel: MatchDuel
   }
 }
 
-export async function openMatch(vm: ZedazireViewModel, duel: MatchDuel) {
+export async function openMatch(vm: MatchesViewModel, duel: MatchDuel) {
   const detail = await vm.readMatch(duel)
   if (detail) openMatchDialog(matchScreen(vm, detail, duel), duel.eventCode, duel.pairBase)
 }
 
 /** Saves the typed result of a match. Whoever had gone on from it may have shot since. */
-export function saveResult(vm: ZedazireViewModel, duel: MatchDuel) {
+export function saveResult(vm: MatchesViewModel, duel: MatchDuel) {
   const isDecided = duel.sides.some(({ winLose }) => winLose)
   return vm.saveResult(duel, async (entry) => {
     if (!isDecided) return true

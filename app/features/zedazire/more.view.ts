@@ -47,7 +47,7 @@ export const renderMore = (vm: ZedazireViewModel): Html => html`
   <button class="mw-btn mw-btn--secondary" type="button" data-role="refresh">${vm.i18n.t('zedazire.more.refresh', 'Read all again')}</button>`
 
 export function bindMore(panel: HTMLElement, vm: ZedazireViewModel) {
-  on(panel, 'click', '[data-role=refresh]', vm.retry)
+  on(panel, 'click', '[data-role=refresh]', vm.load)
   // Where the browser refuses, the address stands there to be copied by hand.
   on(panel, 'click', '[data-role=copy]', () => copyText(accessAddress(vm.tournamentId)).then(vm.setCopied, () => {}))
 }

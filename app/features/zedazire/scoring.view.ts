@@ -1,5 +1,4 @@
 import nextIcon from 'lucide-static/icons/chevron-right.svg?raw'
-import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { EntryContext, TargetContext } from '../../core/engine/zedazire/qualification-cards'
 import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
 import { on } from '../../core/ui/dom'
@@ -19,14 +18,14 @@ const TYPING_MILLISECONDS = 300
 
 function renderTypes(vm: ZedazireViewModel): Html {
   const { t } = vm.i18n
-  const { type } = vm.place()
+  const { type } = vm.place
   const types: [ContextType, string][] = [
     ['target', t('zedazire.context.target', 'Target')],
     ['entry', t('zedazire.context.entry', 'Archer')],
     ['match', t('zedazire.context.match', 'Duel')],
   ]
   // Cards are reached through their target or archer.
-  const current = type === 'qualification' ? (vm.place().filter.targetNo ? 'target' : 'entry') : type
+  const current = type === 'qualification' ? (vm.place.filter.targetNo ? 'target' : 'entry') : type
   return html`
     <div class="mw-segments" role="group" aria-label="${t('zedazire.scoring.modeSelector', 'Scoring mode')}">
       ${types.map(([id, label]) => html`<button type="button" data-type="${id}" aria-pressed="${String(id === current)}">${label}</button>`)}
@@ -69,9 +68,9 @@ function renderRows(vm: ZedazireViewModel): Html {
   const rows = {
     target: () => (list.contexts as TargetContext[]).map((target) => renderTarget(target, vm)),
     entry: () => (list.contexts as EntryContext[]).map(renderEntry),
-    match: () => (list.contexts as MatchDuel[]).map((duel) => renderDuel(vm, duel)),
+    match: () => vm.matches.duels().map((duel) => renderDuel(vm.matches, duel)),
     qualification: () =>
-      vm.cards().map(
+      vm.cards.all().map(
         ({ id, qualificationId, place, listedName, category, score }) => html`
           <li data-key="${id}">
             <button class="mw-list__item" type="button" data-card="${qualificationId}">
@@ -89,9 +88,9 @@ function renderRows(vm: ZedazireViewModel): Html {
 export function renderScoring(vm: ZedazireViewModel): Html {
   const { i18n, tournamentId } = vm
   const { t } = i18n
-  const card = vm.card()
-  if (card) return renderCard(vm, card)
-  const { type, filter } = vm.place()
+  const card = vm.cards.card()
+  if (card) return renderCard(vm.cards, card)
+  const { type, filter } = vm.place
   const phases = type === 'match' ? MATCHES : [QUALIFICATION]
   return html`
     <div class="zedazire-choice">
@@ -104,8 +103,8 @@ export function renderScoring(vm: ZedazireViewModel): Html {
 }
 
 export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
-  const duels = () => (vm.state.list?.contexts ?? []) as MatchDuel[]
-  const openDuel = () => vm.openDuel()!
+  const { matches } = vm
+  const openDuel = () => matches.openDuel()!
 
   on(panel, 'click', '[data-type]', ({ dataset }) => vm.showList(dataset.type as ContextType))
   on(panel, 'click', '[data-target]', ({ dataset }) =>
@@ -120,21 +119,20 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
   })
 
   on(panel, 'click', '[data-duel]', ({ dataset }) => {
-    const duel = duels().find(({ id }) => id === dataset.duel)!
-    vm.turn({ duel: vm.isOpenDuel(duel) ? undefined : duel.id })
+    matches.turnTo(dataset.duel === vm.place.duel ? undefined : dataset.duel)
   })
   function typeScore(side: number, score: string) {
-    const typed = vm.resultOf(openDuel())
+    const typed = matches.resultOf(openDuel())
     const scores = typed.scores.with(side, score) as typeof typed.scores
-    vm.typeResult(openDuel(), { ...typed, scores, lacks: undefined })
+    matches.typeResult(openDuel(), { ...typed, scores, lacks: undefined })
   }
   on(panel, 'input', '[data-role=result] [name^=score]', ({ name, value }) =>
     typeScore(Number(name.at(-1)), value.trim()),
   )
   on(panel, 'click', '[data-points]', ({ dataset }) => typeScore(Number(dataset.side), dataset.points!))
   on(panel, 'click', '[data-shoot-off]', ({ dataset }) =>
-    vm.typeResult(openDuel(), {
-      ...vm.resultOf(openDuel()),
+    matches.typeResult(openDuel(), {
+      ...matches.resultOf(openDuel()),
       shootOff: Number(dataset.shootOff),
       lacks: undefined,
     }),
@@ -142,10 +140,11 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
   leadToSecondScore(panel)
   on(panel, 'submit', '[data-role=result]', (_form, event) => {
     event.preventDefault()
-    saveResult(vm, openDuel())
+    saveResult(matches, openDuel())
   })
-  on(panel, 'click', '[data-role=score-match]', () => openMatch(vm, openDuel()))
-  on(panel, 'click', '[data-role=confirm-match]', () => vm.confirmMatch(openDuel()))
-  on(panel, 'click', '[data-role=advance]', () => vm.advance(openDuel()))
-  return bindCard(panel, vm)
+  on(panel, 'click', '[data-role=score-match]', () => openMatch(matches, openDuel()))
+  on(panel, 'click', '[data-role=confirm-match]', () => matches.confirmMatch(openDuel()))
+  on(panel, 'click', '[data-role=advance]', () => matches.advance(openDuel()))
+  on(panel, 'click', '[data-role=back]', vm.closeCard)
+  return bindCard(panel, vm.cards)
 }

@@ -13,9 +13,10 @@ import { lockScope } from '../../core/ui/lock/lock-scope'
 import { bindLive, renderLive } from './live.view'
 import { bindMore, renderInfos, renderMore } from './more.view'
 import { QUALIFICATION } from './phases'
+import type { Tab } from './place'
 import { bindScan, renderScan } from './scan.view'
 import { bindScoring, renderScoring } from './scoring.view'
-import { createZedazireViewModel, type Tab, type ZedazireViewModel } from './zedazire.vm'
+import { createZedazireViewModel, type ZedazireViewModel } from './zedazire.vm'
 
 export const createViewModel = createZedazireViewModel
 
@@ -63,8 +64,8 @@ export function bind(container: HTMLElement, vm: ZedazireViewModel) {
 
   function draw() {
     vm.openAsked()
-    const { tab } = vm.place()
-    const hasCard = tab === 'scoring' && vm.card() !== undefined
+    const { tab } = vm.place
+    const hasCard = tab === 'scoring' && vm.cards.card() !== undefined
     screen.classList.toggle('has-card', hasCard)
     panel.hidden = tab === 'scan'
     scanPanel.hidden = tab !== 'scan'

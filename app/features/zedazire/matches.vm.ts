@@ -1,0 +1,98 @@
+import type { MatchEntry } from '../../core/engine/finals/match-entry'
+import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
+import { inTime } from '../../core/in-time'
+import { keptDrafts } from '../../core/storage/kept-drafts'
+import { keepCurrent } from '../../core/ui/keep-current'
+import { type Answers, type FollowedPlace, PATIENCE_MILLISECONDS } from './place'
+import { isAbout, resultRequest, standingIn, storedResult, type TypedResult } from './typed-result'
+
+const namesOf = ({ sides }: MatchDuel) => sides.map(({ listedName }) => listedName).join(' – ')
+
+/** The matches of the list: which one is open, and what is typed of each. */
+export function createMatchesViewModel(followed: FollowedPlace) {
+  const { i18n, tournamentId, user, state, place, zedazire, saveService, toastService, draw, refresh } = followed
+  const { t } = i18n
+  const results = keptDrafts<TypedResult>('typed-results', tournamentId, user)
+  let isReadingMatch = false
+
+  const duels = () => (state.list?.type === 'match' ? (state.list.contexts as MatchDuel[]) : [])
+  const named = ({ teamEvent, eventCode, pairBase }: MatchDuel) => ({ tournamentId, teamEvent, eventCode, pairBase })
+
+  function typedResult(duel: MatchDuel) {
+    const typed = results.get(duel.id)
+    return typed && isAbout(typed, duel) ? typed : undefined
+  }
+
+  return {
+    ...followed,
+    duels,
+    isOpenDuel: ({ id }: MatchDuel) => id === place.duel,
+    openDuel: () => duels().find(({ id }) => id === place.duel),
+    turnTo(duel: string | undefined) {
+      place.duel = duel
+      draw()
+    },
+
+    isReadingMatch: () => isReadingMatch,
+    /** The event of a match, to score it; nothing while somebody waits for it already. */
+    async readMatch(duel: MatchDuel) {
+      if (isReadingMatch) return
+      isReadingMatch = true
+      draw()
+      try {
+        return await inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer')
+      } finally {
+        isReadingMatch = false
+        draw()
+      }
+    },
+
+    /** Reads it again while its dialog is open. */
+    followMatch: (dialog: Element, duel: MatchDuel, show: (event: Answers['match']) => void) =>
+      keepCurrent(dialog, { saveService, read: () => zedazire.match(named(duel)), show }),
+
+    /** What is typed of a match, until it is saved. */
+    resultOf: (duel: MatchDuel) => typedResult(duel) ?? storedResult(duel),
+    hasTypedResult: (duel: MatchDuel) => typedResult(duel) !== undefined,
+    typeResult(duel: MatchDuel, typed: TypedResult) {
+      results.set(duel.id, { ...typed, standing: standingIn(duel) })
+      draw()
+    },
+    /** Saves it if `mayEnter` agrees, or shows what is missing. */
+    async saveResult(duel: MatchDuel, mayEnter: (entry: MatchEntry) => Promise<boolean>) {
+      const typed = typedResult(duel)
+      if (!typed) return
+      const request = resultRequest(typed, duel)
+      if (typeof request === 'string') return this.typeResult(duel, { ...typed, lacks: request })
+      if (!(await mayEnter(request))) return
+      results.set(duel.id, undefined)
+      const label = `${namesOf(duel)} ${typed.scores.join('–')}`
+      saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
+      draw()
+    },
+    /** What this phone has still to save of matches. */
+    saves: () =>
+      saveService.of('zedazire', 'writeMatchScore').filter(({ args: [score] }) => score.tournamentId === tournamentId),
+
+    confirmMatch(duel: MatchDuel) {
+      saveService.save('zedazire', 'confirmMatch', [{ ...named(duel), sides: standingIn(duel) }], {
+        label: `${namesOf(duel)} · ${t('zedazire.scoring.confirmMatch', 'Confirm match')}`,
+        onStored() {
+          toastService.success(t('zedazire.scoring.matchConfirmed', 'Match confirmed'))
+          refresh()
+        },
+      })
+    },
+
+    /** Sends the winner on, and says whether anybody moved. */
+    async advance(duel: MatchDuel) {
+      await saveService.whenIdle()
+      const { propagation } = await inTime(zedazire.advancePhase(named(duel)), PATIENCE_MILLISECONDS, 'No answer')
+      const hasMoved = 'updates' in propagation && propagation.updates.some(({ updated }) => updated)
+      if (hasMoved) toastService.success(t('zedazire.scoring.phaseAdvanced', 'Winner advanced to next round'))
+      else toastService.info(t('zedazire.scoring.notAdvanced', 'Nobody had to move: the next round is up to date.'))
+      await refresh()
+    },
+  }
+}
+export type MatchesViewModel = ReturnType<typeof createMatchesViewModel>
