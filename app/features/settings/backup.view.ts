@@ -193,7 +193,7 @@ function renderConfiguration({ i18n: { t }, form }: ViewModel) {
             max: MOST_KEPT,
             hint: t(
               'settings.backup.config.keepLastHint',
-              'Of those made automatically. What you make by hand stays until you delete it.',
+              'Of the automatic ones, and as many from before dangerous actions. What you make by hand stays until you delete it.',
             ),
           })}
         </div>

@@ -4,6 +4,7 @@ import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/p
 import { join } from 'node:path'
 import { BACKUP_FORMAT_VERSION, BACKUP_REASONS, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry, BackupManifest, BackupRequest } from '../../backup/manifest'
+import { groupBy } from '../../collections'
 import { isCoded } from '../../errors'
 import { syncFolder } from '../sync-folder'
 import type { Edition } from './edition'
@@ -12,6 +13,7 @@ const APP_NAME = 'Marwen'
 const MANIFEST = 'manifest.json'
 /** Ends the names of files that are not complete yet. */
 const PART = '.part'
+const BY_THE_CLOCK: readonly string[] = [BACKUP_REASONS.AUTO_STARTUP, BACKUP_REASONS.SCHEDULED]
 /** With what SQLite keeps beside a file while it writes it. */
 const REMAINS = /\.part(?:-journal)?$/
 
@@ -169,10 +171,14 @@ export function createCopyFiles(root: string, edition: Edition) {
 
     remove,
 
-    /** Removes the automatic copies of a code, or of all together, but for the latest. */
+    /**
+     * Removes the automatic copies of a code, or of all together, but for the latest. Those by the clock push none out that
+     * has what somebody has replaced or deleted: of these, as many stay.
+     */
     async prune(keepLast: number, code?: string) {
       const automatic = (await list(code)).filter(({ entry }) => entry.reason !== BACKUP_REASONS.MANUAL)
-      const old = automatic.slice(keepLast)
+      const kinds = groupBy(automatic, ({ entry }) => BY_THE_CLOCK.includes(entry.reason))
+      const old = [...kinds.values()].flatMap((copies) => copies.slice(keepLast))
       for (const { files } of old) await remove(files).catch(() => {})
       return old.length
     },

@@ -141,16 +141,17 @@ test('a copy that fails costs no older one', async () => {
   expect(copiesIn('global')).toEqual(before)
 })
 
-test('the clean-up keeps the latest automatic copies and kits, and all that people made', async () => {
+test('the clean-up keeps the latest automatic copies and kits, what was replaced, and all that people made', async () => {
   const make = async (reason: string, hour: number) => {
     vi.setSystemTime(new Date(2026, 7, 23, hour))
     await backups.createRecoveryKit({ reason })
   }
   for (const hour of [1, 2, 3]) await make('auto_startup', hour)
   await make('manual', 0)
+  await backups.createBackup({ reason: 'before_restore' })
   expect(await backups.cleanupOldBackups({ keepLast: 2 })).toEqual({ deleted: 1 })
   const hours = (names: string[]) => names.map((name) => name.match(/0(\d)-00/)![1]).sort()
-  expect(hours(await ids())).toEqual(['0', '2', '3'])
+  expect(hours(await ids())).toEqual(['0', '0', '2', '3'])
   expect(hours((await backups.listRecoveryKits()).map(({ id }) => id))).toHaveLength(3)
 })
 
