@@ -55,6 +55,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await press(dialog.locator('summary', { hasText: 'More details' }))
     const mail = dialog.getByLabel('E-mail')
     await mail.fill('anne@example.org')
+    await page.keyboard.press('Escape')
+    await press(page.getByRole('button', { name: 'Go on typing' }))
     await press(mail)
     await page.getByText('Details saved.').waitFor()
     await expectAccessible(page)

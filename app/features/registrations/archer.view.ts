@@ -266,7 +266,7 @@ export function openArcherCard(
     content: () => renderArcher(vm, archer, details.render()),
     // On a phone, the keyboard would cover what there is to see first.
     initialFocus: matchMedia('(hover: hover)').matches ? placeToStart : undefined,
-    hasUnsaved: archer.hasUnsaved,
+    hasUnsaved: () => archer.hasUnsaved() || details.hasUnsaved(),
     onClose() {
       // "Next archer" does not register anybody, which a tired hand finds out too late.
       const isTaken = archer.entries().length || archer.sessions().some(({ isSaving }) => isSaving)

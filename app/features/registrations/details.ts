@@ -8,6 +8,7 @@ import { foldOut } from '../../core/ui/fold-out'
 import { bindComboboxes, type Option, type OptionSource, optionsOf } from '../../core/ui/form/combobox'
 import { checkField, comboboxField, dayField, numberField, selectField, textField } from '../../core/ui/form/fields'
 import { bindForm, createForm, type Form, submitButton, submitProblem } from '../../core/ui/form/form'
+import { valuesIn } from '../../core/ui/form/read-fields'
 import { type Html, html } from '../../core/ui/html'
 import { askTakenBack } from '../../core/ui/scores/taken-back'
 import type { ArcherViewModel } from './archer.vm'
@@ -65,10 +66,13 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
     return values
   }
 
+  const changedIn = (typed: Details) =>
+    (Object.keys(typed) as (keyof Details)[]).filter((name) => typed[name] !== stored[name])
+
   /** Sends what was changed, to all registrations of the archer. */
   async function save(values: Values) {
     const typed = detailsIn(values)
-    const names = (Object.keys(typed) as (keyof Details)[]).filter((name) => typed[name] !== stored[name])
+    const names = changedIn(typed)
     if (!names.length) return
     const pick = (from: Details) => Object.fromEntries(names.map((name) => [name, from[name]]))
     const [first, ...others] = archer.entries().map(({ QuId }) => QuId)
@@ -130,6 +134,13 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
         { id: 'registrations-details-fold', title: t('registrations.ianseoDetails', 'More details') },
         form ? renderFields(form) : html`<p class="mw-waiting" role="status">${t('common.loading', 'Loading…')}</p>`,
       ),
+
+    /** Whether something stands in the fields that was not sent. */
+    hasUnsaved() {
+      const element = form && archer.drawer().querySelector<HTMLFormElement>(`form[data-form="${form.id}"]`)
+      if (!element || form!.isSaving) return false
+      return changedIn(detailsIn({ ...form!.values, ...valuesIn(element, i18n.getLocale()) })).length > 0
+    },
 
     /** Reads the details once they are unfolded. */
     bind(element: HTMLElement, draw: () => void) {
