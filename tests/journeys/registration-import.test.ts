@@ -28,7 +28,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expectAccessible(page)
 
     const archers = Array.from({ length: 30 }, (_, index) => archer(index, index === 20 ? 'S9H' : 'S1H'))
-    const lines = [...archers, '##EMAIL##;G7;guy@example.org']
+    const lines = [...archers, ';;;;;;;;;;;;;;;;', '##EMAIL##;G7;guy@example.org']
     await dialog
       .locator('input[type=file]')
       .setInputFiles({ name: 'archers.csv', mimeType: 'text/csv', buffer: Buffer.from(lines.join('\r\n')) })

@@ -12,6 +12,9 @@ export type ImportSummary = Awaited<ReturnType<Service['commitImportRegistration
 export type PreviewItem = ImportPreview['rows' | DirectiveList][number]
 const rawOf = ({ raw }: PreviewItem) => raw as Record<string, string>
 
+/** Spreadsheet programs save the empty lines below a list, too. */
+const isWritten = (row: ImportPreview['rows'][number]) => Object.values(rawOf(row)).some(Boolean)
+
 export const createImportState = () => ({
   file: null as File | null,
   existingMode: 'insertOnly',
@@ -48,7 +51,7 @@ export function createImport(service: Service, tournamentId: number, draw: () =>
 
   /** The rows and lines with their corrections. */
   function corrected(preview: ImportPreview) {
-    const rows = preview.rows.map(({ rowIndex, raw }): ParticipantImportRow => ({ rowIndex, ...raw }))
+    const rows = preview.rows.filter(isWritten).map(({ rowIndex, raw }): ParticipantImportRow => ({ rowIndex, ...raw }))
     const lines = DIRECTIVE_LISTS.map((list) => [
       list,
       preview[list].map((line) => ({ directiveIndex: line.directiveIndex, ...line.raw }) as Directive),
@@ -74,7 +77,8 @@ export function createImport(service: Service, tournamentId: number, draw: () =>
     const { file } = state
     if (!file) return
     await run('reading', async () => {
-      const preview = await service.previewImportRegistrations({ ...options(), file: await contentOf(file) })
+      let preview = await service.previewImportRegistrations({ ...options(), file: await contentOf(file) })
+      if (!preview.rows.every(isWritten)) preview = await service.previewImportRegistrations(corrected(preview))
       // Another file may have been chosen meanwhile.
       if (state.file === file) state.preview = preview
     })

@@ -197,6 +197,11 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       [],
     ])
 
+    // A woman among the men gets a rank there that is nobody's.
+    expect(await said('insertOnly', guest(1, 'PETIT;Jeanne').replace('S1F', 'S1H'))).toEqual([
+      ['license_not_found_using_file_identity', 'class_not_of_file_identity'],
+    ])
+
     await commitImportRegistrations({ tournamentId: 1, file: csv(changed[0]!) })
     const { EnCode, EnName, EnSex, EnCountry } = jeanne!
     expect(await registrations(`EnCode = '${EnCode}' AND QuSession = 2`)).toMatchObject([{ EnName, EnSex, EnCountry }])
