@@ -1,4 +1,4 @@
-import { describe, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
@@ -60,5 +60,38 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expectAccessible(page)
     await page.getByRole('tab', { name: 'Scoring' }).click()
     await matches.nth(2).getByText('9 pts', { exact: true }).waitFor()
+  })
+
+  test('what is typed outlives a reload, and replaces no score of a colleague unseen', async () => {
+    const ends = (points: number) =>
+      withDatabase((db) =>
+        db.execute('UPDATE RoundRobinMatches SET RrMatchSetPoints = ?, RrMatchConfirmed = 1 WHERE RrMatchRound = 2', [
+          `${points}|${points}|${points}`,
+        ]),
+      )
+    const page = await openPage()
+    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
+    await openScreen(page, '/round-robin?tab=scoring', 'Pool play')
+    await page.getByLabel('Rounds').selectOption({ index: 2 })
+    const match = page.getByRole('article').first()
+    await match.getByRole('textbox').first().fill('54')
+    await page.reload()
+    await page.getByText('not saved yet').waitFor()
+    await expectAccessible(page)
+    await page.getByRole('button', { name: 'Go back to it' }).click()
+    expect(await match.getByRole('textbox').first().inputValue()).toBe('54')
+
+    await ends(50)
+    // As if the window came in front again, the page reads what others have stored.
+    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    await match.getByText('Now: 50 50 50 – 50 50 50 · Yours: 54').waitFor()
+    await expectAccessible(page)
+    for (const end of ['54', '48', '53', '47', '52', '46']) {
+      await page.keyboard.type(end)
+      await page.keyboard.press('Enter')
+    }
+    await match.getByText('Save again to replace it').waitFor()
+    await match.getByRole('button', { name: 'Discard' }).click()
+    expect(await match.getByRole('textbox').first().inputValue()).toBe('50')
   })
 })

@@ -1,38 +1,24 @@
 import { isD1 } from '../../core/engine/division-1/division-1'
 import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
+import type { Save } from '../../core/services/save'
+import { keptDrafts } from '../../core/storage/kept-drafts'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { newSetUp, previewGroups, type SetUp, settingsOf, withDrawn } from './set-up'
+import { isAbout, isStored, pairKey, scoreOf, type TypedMatch, withScore } from './typed-match'
 
-/** What is typed for one match and not stored yet, as texts. */
-export interface TypedMatch {
-  /** Who meets, for when they no longer do. */
-  teams: string
-  ends: [string[], string[]]
-  irm: [number, number]
-  notes: string
-  /** What stood there when it was typed, or what has been sent since. */
-  was: MatchScore['sides']
-  /** It is on its way to the store. */
-  isSent?: true
-  /** Why it could not be stored. */
-  problem?: string
-}
-
-/** What is not stored yet outlives the screen: whoever comes back finds it as it was. */
-const drafts = new Map<string, { setUp?: SetUp; typed: Map<string, TypedMatch> }>()
+/** A set-up that is not stored yet outlives the screen: whoever comes back finds it as it was. */
+const setUps = new Map<string, SetUp>()
 
 window.addEventListener('beforeunload', (event) => {
-  const isUnsaved = [...drafts.values()].some(({ setUp, typed }) => setUp?.isChanged || typed.size)
-  if (isUnsaved) event.preventDefault()
+  if ([...setUps.values()].some(({ isChanged }) => isChanged)) event.preventDefault()
 })
 
 /** The place of a match on the screen. */
 export const matchKey = ({ group, round, sides }: PoolMatch) => `${group}-${round}-${sides[0].matchNo}`
 
-/** Who meets whom: what is typed for a match stays with it when the groups are drawn anew. */
-export const pairKey = ({ sides }: PoolMatch) => sides.map(({ teamId }) => teamId).join('-')
+type ScoreSave = Save<[tournamentId: number, code: string, score: MatchScore]>
 
 export async function createRoundRobinViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
@@ -69,41 +55,77 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
 
   const competition = await followCompetition(locator, read, {
     readAgain: (tournamentId) => readPlay(tournamentId, selected),
+    unsaved: {
+      roundRobin: {
+        saveMatchScore({ matches }, _tournamentId, code, score) {
+          if (matches?.eventCode !== code) return {}
+          const shown = matches.matches.map((match) => (isAbout(score, match) ? withScore(match, score) : match))
+          return { matches: { ...matches, matches: shown } }
+        },
+      },
+    },
   })
   if (!competition) return null
-  const { tournamentId, state, saveService, show, refresh } = competition
-
-  function draft() {
-    const key = `${tournamentId}/${selected}`
-    const known = drafts.get(key) ?? { typed: new Map<string, TypedMatch>() }
-    drafts.set(key, known)
-    return known
-  }
+  const { tournamentId, user, state, saveService, show, refresh, refreshPart } = competition
+  const drafts = keptDrafts<TypedMatch>('typed-pools', tournamentId, user)
+  const setUpKey = () => `${tournamentId}/${selected}`
+  const draftKey = (pair: string) => `${selected}/${pair}`
 
   /** The set-up of the shown event, as the organiser has changed it. */
   function setUp(): SetUp | undefined {
     const { config, teams, matches } = state
     if (!config || !teams) return
-    const known = draft()
-    if (!known.setUp?.isChanged) known.setUp = newSetUp(config, teams, matches)
-    return known.setUp
+    const known = setUps.get(setUpKey())
+    if (known?.isChanged) return known
+    const stored = newSetUp(config, teams, matches)
+    setUps.set(setUpKey(), stored)
+    return stored
   }
 
-  /** Takes over what is stored before it is read again, so that a quick correction goes by it. */
-  function showStored(code: string, key: string, { sides }: MatchScore) {
-    const { matches } = state
-    const match = matches?.eventCode === code && matches.matches.find((one) => pairKey(one) === key)
-    if (!match) return
-    for (const [index, { ends, irm, notes = '' }] of sides.entries()) {
-      Object.assign(match.sides[index]!, { ends, irm, notes })
-    }
+  /** Keeps what is typed for who meets whom; nothing in its place drops it. */
+  const type = (pair: string, typed: TypedMatch | undefined) => drafts.set(draftKey(pair), typed)
+
+  /** What is typed for a match, until just that is stored. */
+  function typedOf(match: PoolMatch): TypedMatch | undefined {
+    const pair = pairKey(match)
+    const typed = drafts.get(draftKey(pair))
+    if (!typed || !isStored(typed, match)) return typed
+    type(pair, undefined)
   }
+
+  /** All that is typed in the shown event, with its match as long as the two meet. */
+  function allTyped() {
+    const prefix = draftKey('')
+    return drafts.keys().flatMap((key) => {
+      if (!key.startsWith(prefix)) return []
+      const pair = key.slice(prefix.length)
+      const match = state.matches?.matches.find((match) => pairKey(match) === pair)
+      const typed = match ? typedOf(match) : drafts.get(key)
+      return typed ? { pair, match, typed } : []
+    })
+  }
+
+  /** The groups are others now, or gone. */
+  function forgetAll() {
+    for (const { pair } of allTyped()) type(pair, undefined)
+    setUps.delete(setUpKey())
+  }
+
+  /** Whether a score of the match is on its way to the store. */
+  const isSaving = (match: PoolMatch) =>
+    (saveService.of('roundRobin', 'saveMatchScore') as unknown as ScoreSave[]).some(
+      ({ state, args: [id, code, score] }) =>
+        state !== 'refused' && id === tournamentId && code === selected && isAbout(score, match),
+    )
 
   return {
     ...competition,
     isD1: isD1(state.tournament),
     setUp,
-    typed: () => draft().typed,
+    type,
+    typedOf,
+    allTyped,
+    isSaving,
 
     change(change: Partial<SetUp>) {
       Object.assign(setUp()!, change, { isChanged: true })
@@ -114,7 +136,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       Object.assign(setUp()!, change, { isChanged: true })
     },
     forget() {
-      draft().setUp = undefined
+      setUps.delete(setUpKey())
       competition.draw()
     },
 
@@ -133,15 +155,14 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
         settings: settingsOf(teams, own),
         shotMatches,
       })
-      draft().typed.clear()
-      draft().setUp = undefined
+      forgetAll()
       await refresh()
       return answer
     },
 
     async remove() {
       await service.deleteConfig(tournamentId, selected)
-      drafts.delete(`${tournamentId}/${selected}`)
+      forgetAll()
       await refresh()
     },
 
@@ -153,35 +174,27 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       show({ matches })
       // Whatever else has changed in the set-up stays to be stored with a draw.
       const stored = newSetUp(state.config!, state.teams!, matches)
-      if (JSON.stringify(settingsOf(state.teams!.teams, stored)) === isDrawn) draft().setUp = undefined
+      if (JSON.stringify(settingsOf(state.teams!.teams, stored)) === isDrawn) setUps.delete(setUpKey())
       competition.draw()
     },
 
-    /** Stores one match; the others keep what is typed. It stands there until it is stored, however long that takes. */
-    async saveMatch(match: PoolMatch, score: MatchScore, label: string, shownIn: Element) {
-      const { typed } = draft()
-      const code = selected
-      const key = pairKey(match)
-      const given = typed.get(key)!
-      const change = { ...score, was: { sides: given.was } }
-      const saving = saveService.save('roundRobin', 'saveMatchScore', [tournamentId, selected, change], {
-        label,
-        shownIn,
-      })
-      const sent: TypedMatch = { ...given, was: score.sides, problem: undefined, isSent: true }
-      typed.set(key, sent)
+    /** Stores what is typed for one match; the others keep theirs. Where it is refused, it waits in its fields again. */
+    async saveMatch(match: PoolMatch, typed: TypedMatch, shownIn: Element) {
+      const key = draftKey(pairKey(match))
+      const change = { ...scoreOf(match, typed), was: { sides: typed.was } }
+      const options = { label: typed.teams, shownIn }
+      const saving = saveService.save('roundRobin', 'saveMatchScore', [tournamentId, selected, change], options)
+      drafts.set(key, undefined)
       competition.draw()
       try {
         await saving
-        showStored(code, key, score)
-        if (typed.get(key) === sent) typed.delete(key)
       } catch (error) {
-        if (typed.get(key) === sent) typed.set(key, given)
+        // Away from here, the list of what is not saved has it. What has been typed there since is the newer.
+        if (shownIn.isConnected && !drafts.get(key) && !isSaving(match)) drafts.set(key, typed)
         throw error
       } finally {
         // Without an answer, the screen reads it at its next turn.
-        const play = await saveService.latest(() => readPlay(tournamentId, selected)).catch(() => undefined)
-        if (play) show(play)
+        await refreshPart((tournamentId) => readPlay(tournamentId, selected)).catch(() => {})
       }
     },
 

@@ -1,7 +1,7 @@
 import { groupBy, sum } from '../../core/collections'
 import { irmMark } from '../../core/engine/ranking/irm'
 import { IRM_CODES } from '../../core/engine/round-robin/irm-codes'
-import { type BothSides, isOver, type PoolFormat, scoresOf } from '../../core/engine/round-robin/match-progress'
+import { isOver, type PoolFormat, scoresOf } from '../../core/engine/round-robin/match-progress'
 import { roundRobinOperations } from '../../core/engine/round-robin/round-robin.operations'
 import type { PoolMatch, PoolMatches, PoolMatchSide } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
@@ -14,8 +14,19 @@ import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
 import { roundLabel } from './match-days.view'
-import { matchKey, pairKey, type RoundRobinViewModel, type TypedMatch } from './round-robin.vm'
+import { matchKey, type RoundRobinViewModel } from './round-robin.vm'
 import { roundsOf } from './set-up'
+import {
+  bothOf,
+  endsText,
+  entriesOf,
+  hasGap,
+  isOvertaken,
+  nameOf,
+  pairKey,
+  storedMatch,
+  type TypedMatch,
+} from './typed-match'
 
 const MOST_IN_NOTES = 30
 
@@ -28,18 +39,12 @@ const shown = {
   saved: '',
 }
 
-const bothOf = <Part>(read: (side: 0 | 1) => Part): [Part, Part] => [read(0), read(1)]
-
-const nameOf = ({ teamName, teamCode }: PoolMatchSide) => teamName || teamCode || '?'
-const teamsOf = ({ sides }: PoolMatch) => sides.map(nameOf).join(' – ')
 const isBye = ({ sides }: PoolMatch) => sides.some((side) => side.isBye)
 
 export const formatOf = ({ ends, mostAnEnd, scoreMode }: PoolMatches): PoolFormat => ({
   ...{ ends, mostAnEnd },
   isOfSets: scoreMode === 1,
 })
-
-const sidesOf = ({ sides }: PoolMatch) => sides.map(({ matchNo, ends, irm }) => ({ matchNo, ends, irm }))
 
 /** Whether a match that was entered may yet end otherwise: one end of four decides it as the points are given. */
 export const isUnfinished = (matches: PoolMatches, { sides }: PoolMatch) =>
@@ -61,51 +66,7 @@ function shownRound({ tournamentId, state: { matches } }: RoundRobinViewModel) {
 }
 
 /** The match as it stands in its fields. */
-function typedOf(vm: RoundRobinViewModel, match: PoolMatch): TypedMatch {
-  const stored = (side: PoolMatchSide) => side.ends.map(String)
-  const [one, other] = match.sides
-  return (
-    vm.typed().get(pairKey(match)) ?? {
-      teams: teamsOf(match),
-      ends: [stored(one), stored(other)],
-      irm: [one.irm, other.irm],
-      notes: one.notes || other.notes,
-      was: sidesOf(match),
-    }
-  )
-}
-
-/** How many ends have been shot; what is still to come does not count. */
-const shotEnds = ({ ends }: TypedMatch) => Math.max(...ends.map((own) => own.findLastIndex((end) => end !== ''))) + 1
-
-/** What both sides come to as typed, for the rules of the game. */
-const entriesOf = ({ ends, irm }: TypedMatch): BothSides =>
-  bothOf((side) => ({
-    ends: ends[side].slice(0, ends[side].findLastIndex((end) => end !== '') + 1).map(Number),
-    irm: irm[side],
-  }))
-
-/** Whether an end of one side is wanting: it would count as 0. */
-const hasGap = (typed: TypedMatch) =>
-  typed.ends.some((own) => Array.from({ length: shotEnds(typed) }, (_, end) => own[end]).some((end) => !end))
-
-function scoreOf(match: PoolMatch, typed: TypedMatch): MatchScore {
-  const { ends, irm, notes } = typed
-  const last = shotEnds(typed)
-  return {
-    group: match.group,
-    round: match.round,
-    sides: match.sides.map(({ matchNo, teamId }, side) => ({
-      matchNo,
-      teamId,
-      ends: ends[side as 0 | 1].some((end) => end !== '')
-        ? Array.from({ length: last }, (_, index) => Number(ends[side as 0 | 1][index]) || 0)
-        : [],
-      irm: irm[side as 0 | 1],
-      notes: notes.trim(),
-    })),
-  }
-}
+const shownMatch = (vm: RoundRobinViewModel, match: PoolMatch) => vm.typedOf(match) ?? storedMatch(match)
 
 function targetsOf([one, other]: readonly PoolMatchSide[], { i18n: { t } }: RoundRobinViewModel) {
   if (!one?.target) return
@@ -147,9 +108,12 @@ const renderStatus = (vm: RoundRobinViewModel, match: PoolMatch, typed: TypedMat
 /** What stands on the card of a match; it is drawn alone at each key. */
 function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
   const { t } = vm.i18n
-  const typed = typedOf(vm, match)
-  const isTyped = vm.typed().has(pairKey(match))
-  const isSaved = !isTyped && shown.saved === pairKey(match)
+  const own = vm.typedOf(match)
+  const typed = own ?? storedMatch(match)
+  const isSaving = !own && vm.isSaving(match)
+  const isSaved = !isSaving && shown.saved === pairKey(match)
+  const hasOther = own !== undefined && isOvertaken(own, match)
+  const [now, yours] = [storedMatch(match), typed].map(({ ends }) => endsText(ends))
   const note = html`
     <label class="mw-field">
       <span class="mw-visually-hidden">${t('roundRobin.scoring.note', 'Note')}</span>
@@ -164,13 +128,14 @@ function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
     </div>
     ${isUnfinished(vm.state.matches!, match) && html`<p><span class="mw-pill mw-pill--warning">${t('roundRobin.scoring.unfinished', 'Not finished: counts as it stands')}</span></p>`}
     ${isNoted ? note : foldOut({ id: `note-${matchKey(match)}`, title: t('roundRobin.scoring.note', 'Note') }, note)}
-    ${typed.problem && html`<p class="mw-field__error" role="alert">${typed.problem}</p>`}
+    ${(typed.problem || hasOther) && html`<p class="mw-field__error" role="alert">${typed.problem ?? t('shell.unsaved.conflict', { stored: now, own: yours }, 'Now: {stored} · Yours: {own}')}</p>`}
     ${
       vm.may(roundRobinOperations.saveMatchScore) &&
       html`
         <div class="mw-row">
-          <button class="mw-btn ${isTyped ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${typed.isSent && html`aria-busy="true"`} ${(!isTyped || typed.isSent) && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>
-          <span class="mw-muted" role="status">${isSaved && t('roundRobin.scoring.scoreSaved', 'Score saved.')}</span>
+          <button class="mw-btn ${own ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${isSaving && html`aria-busy="true"`} ${!own && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>
+          ${own && html`<button class="mw-btn mw-btn--ghost" type="button" data-drop-typed="${pairKey(match)}">${hasOther ? t('shell.unsaved.keepOther', 'Keep the other') : t('shell.unsaved.discard', 'Discard')}</button>`}
+          <span class="mw-muted" role="status">${own ? t('scores.unsaved', 'not saved yet') : isSaved && t('roundRobin.scoring.scoreSaved', 'Score saved.')}</span>
         </div>`
     }`
 }
@@ -197,20 +162,27 @@ function renderRound(vm: RoundRobinViewModel, round: number, matches: readonly P
     <div class="mw-grid pools-matches">${matches.map((match) => renderMatch(vm, match))}</div>`
 }
 
-/** What was typed for teams that no longer meet, since somebody has drawn the groups anew. */
-function renderGone(vm: RoundRobinViewModel) {
+/** What was typed where nobody sees it now: in another round, or for teams that no longer meet. */
+function renderLeft(vm: RoundRobinViewModel, found: readonly PoolMatch[]) {
   const { t } = vm.i18n
-  const pairs = new Set(vm.state.matches!.matches.map(pairKey))
-  return [...vm.typed()]
-    .filter(([key]) => !pairs.has(key))
-    .map(([key, { teams, ends }]) => {
-      const values = ends.map((own) => own.join(' ').trim()).join(' – ')
-      return html`
-        <p class="mw-alert mw-alert--warning" role="alert" data-key="gone-${key}">
-          ${t('roundRobin.scoring.gone', { teams, values }, '{teams}: they no longer meet, since the groups have been drawn anew. Not saved: {values}')}
-          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-drop-typed="${key}">${t('roundRobin.setup.forget', 'Drop them')}</button>
-        </p>`
-    })
+  const left = vm.allTyped().filter(({ match }) => !match || !found.includes(match))
+  return left.map(({ pair, match, typed: { teams, ends } }) => {
+    const text = match
+      ? `${roundLabel(match.round, vm.state.matches!, vm.i18n)} · ${teams}: ${t('scores.unsaved', 'not saved yet')}`
+      : t(
+          'roundRobin.scoring.gone',
+          { teams, values: endsText(ends) },
+          '{teams}: they no longer meet, since the groups have been drawn anew. Not saved: {values}',
+        )
+    return html`
+      <div class="mw-alert mw-alert--warning pools-left" role="alert" data-key="left-${pair}">
+        <p>${text}</p>
+        <div class="mw-row">
+          ${match && html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-return="${matchKey(match)}">${t('results.unsaved.return', 'Go back to it')}</button>`}
+          <button class="mw-btn mw-btn--ghost mw-btn--small" type="button" data-drop-typed="${pair}">${t('roundRobin.setup.forget', 'Drop them')}</button>
+        </div>
+      </div>`
+  })
 }
 
 /** Each match with its fields: on a phone beside the targets, or in the office. */
@@ -231,7 +203,7 @@ export function renderScoring(vm: RoundRobinViewModel): Html {
     normalizeSearchText(sides.map(({ teamName, teamCode, target }) => `${teamName} ${teamCode} ${target}`).join(' '))
   const found = matches.matches.filter((match) => (!round || match.round === round) && isMeant(textOf(match)))
   return html`
-    ${renderGone(vm)}
+    ${renderLeft(vm, found)}
     <div class="mw-toolbar">
       ${searchField(t('roundRobin.scoring.search', 'Team or target'), shown.query)}
       <select class="mw-input pools-rounds" name="shown-round" aria-label="${t('roundRobin.scoring.rounds', 'Rounds')}">
@@ -267,21 +239,21 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
         value.replace(/\D/g, ''),
       )
     const irm = [...card.querySelectorAll<HTMLSelectElement>('[name=irm]')].map(({ value }) => Number(value))
-    const { was, teams } = typedOf(vm, match)
+    const { was, teams } = shownMatch(vm, match)
     const notes = card.querySelector<HTMLInputElement>('[name=notes]')!.value
-    vm.typed().set(pairKey(match), { teams, ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
+    vm.type(pairKey(match), { teams, ends: [ends(0), ends(1)], irm: irm as [number, number], notes, was })
     redraw(card, renderCard(vm, match))
   }
 
   async function save(element: HTMLElement) {
     const match = matchAround(element)
-    const typed = vm.typed().get(pairKey(match))
-    if (!typed || typed.isSent) return
+    const typed = vm.typedOf(match)
+    if (!typed) return
     const tell = (problem: string, change: Partial<TypedMatch> = {}) => {
-      vm.typed().set(pairKey(match), { ...typed, ...change, problem })
+      const left = vm.typedOf(match)
+      if (left) vm.type(pairKey(match), { ...left, ...change, problem })
       vm.draw()
     }
-    const score = scoreOf(match, typed)
     const { mostAnEnd } = vm.state.matches!
     if (typed.ends.flat().some((end) => Number(end) > mostAnEnd)) {
       return tell(t('roundRobin.scoring.tooMuch', { n: mostAnEnd }, 'An end has at most {n} points.'))
@@ -292,13 +264,13 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       )
     }
     try {
-      await vm.saveMatch(match, score, teamsOf(match), content)
+      await vm.saveMatch(match, typed, content)
       shown.saved = pairKey(match)
       vm.draw()
     } catch (error) {
       if (!isCoded(error, 'SCORE_CHANGED')) return tell(failureText(error, i18n))
       const { sides } = error.stored as MatchScore
-      const values = sides.map(({ ends }) => ends.join(' ')).join(' – ')
+      const values = endsText(sides.map(({ ends }) => ends))
       tell(
         t(
           'roundRobin.scoring.changed',
@@ -320,7 +292,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     const ordered = one.flatMap((end, index) => [end, other[index]!])
     const behind = ordered.slice(ordered.indexOf(field) + 1)
     const isDecided =
-      field.dataset.side === '1' && isOver(entriesOf(typedOf(vm, matchAround(field))), formatOf(vm.state.matches!))
+      field.dataset.side === '1' && isOver(entriesOf(shownMatch(vm, matchAround(field))), formatOf(vm.state.matches!))
     return isDecided && behind.every(({ value }) => !value) ? undefined : behind[0]
   }
 
@@ -330,7 +302,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     const behind = endBehind(field)
     if (behind) return typeIn(behind)
     save(field)
-    if (vm.typed().get(pairKey(matchAround(field)))?.problem) return
+    if (vm.typedOf(matchAround(field))?.problem) return
     // The next match can be typed while this one is on its way.
     const cards = [...content.querySelectorAll('[data-match]')]
     const next = cards[cards.indexOf(field.closest('[data-match]')!) + 1]
@@ -345,8 +317,14 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     vm.draw()
   })
   on(content, 'click', '[data-drop-typed]', ({ dataset }) => {
-    vm.typed().delete(dataset.dropTyped!)
+    vm.type(dataset.dropTyped!, undefined)
     vm.draw()
+  })
+  on(content, 'click', '[data-return]', ({ dataset }) => {
+    const match = vm.state.matches!.matches.find((match) => matchKey(match) === dataset.return)!
+    Object.assign(shown, { round: match.round, query: '' })
+    vm.draw()
+    typeIn(content.querySelector<HTMLInputElement>(`[data-match="${matchKey(match)}"] [name=end]`))
   })
   on(content, 'click', '[data-next]', ({ dataset }) => {
     shown.round = Number(dataset.next)

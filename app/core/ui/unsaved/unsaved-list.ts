@@ -29,7 +29,7 @@ export function refusalText(error: unknown, i18n: Translator): string {
 
 type Wording = (value: unknown) => unknown
 
-const MATCH_SAVES = ['enterMatch', 'writeMatchScore']
+const MATCH_SAVES = ['enterMatch', 'writeMatchScore', 'saveMatchScore']
 
 /** What stands there now beside what the user entered, as far as both can be read. */
 function readConflicts({ name, args, error }: Save) {
