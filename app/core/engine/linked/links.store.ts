@@ -68,18 +68,25 @@ export function createLinksStore(db: Database) {
     among: async (ids: readonly number[]) => (ids.length ? read(` WHERE ToId IN (${placeholders(ids)})`, ids) : []),
     all: () => read(' ORDER BY ToId', []),
 
-    /** Keeps a change for the web, with the ids that it gave here. Call it in the transaction that made the change. */
+    /**
+     * Keeps a change for the web, with the ids that it gave here. Call it in the transaction that made the change. What is
+     * left `of` another one, which the web has, keeps its time, and its place if that is free.
+     */
     async add(
       { id, code }: Pick<LinkedCompetition, 'id' | 'code'>,
       call: Call,
       created: JournalEntry['created'],
       user: string,
-      wasSent = false,
+      { wasSent = false, of }: { wasSent?: boolean; of?: JournalEntry } = {},
     ): Promise<JournalEntry> {
-      const [last] = await db.query<{ id: number }>('SELECT COALESCE(MAX(Id), 0) AS id FROM MwSyncJournal')
-      const createdAt = now()
+      const [found] = await db.query<{ last: number; isTaken: number }>(
+        'SELECT COALESCE(MAX(Id), 0) AS last, COALESCE(MAX(Id = ?), 0) AS isTaken FROM MwSyncJournal',
+        [of?.id ?? 0],
+      )
+      const { last, isTaken } = found!
+      const createdAt = of?.createdAt ?? now()
       // A number that was free again could stand for another change in an open dialog.
-      const own = Math.max(last!.id + 1, Date.parse(createdAt))
+      const own = of && !isTaken ? of.id : Math.max(last + 1, Date.parse(createdAt))
       await db.transaction([
         insertRow('MwSyncJournal', {
           ...{ Id: own, ToCode: code, RemoteToId: id, CreatedAt: createdAt },

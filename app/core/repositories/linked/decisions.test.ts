@@ -391,6 +391,21 @@ test('whom the web has deleted comes back with all his scores, and a place goes 
   expect((await desk.getArcher(1, one!.EnCode)).publicationOptOut).toBe(true)
 })
 
+test('who was moved after he was registered stays there, although his first place was taken', async () => {
+  await network.turn('gone')
+  const first = { targetNo: 30, targetLetter: 'B' }
+  const { entryId: QuId } = await computer
+    .create('registration')
+    .upsertRegistration({ ...newcomer('900002B', '9902'), ...first })
+  const move = { QuId, QuTarget: 29, QuLetter: 'A', was: { QuId, QuTarget: 30, QuLetter: 'B' } }
+  await computer.create('fieldPlan').placeArchers(1, { session: 1, moves: [move] })
+  await createRegistrationsStore(web).upsertRegistration({ ...newcomer('900003C', '9902'), ...first })
+  await comeHome()
+  await insist()
+  const sql = "SELECT QuTarget, QuLetter FROM Qualifications JOIN Entries ON EnId = QuId WHERE EnCode = '900002B'"
+  expect(await web.query(sql)).toEqual([{ QuTarget: 29, QuLetter: 'A' }])
+})
+
 test('an athlete whom the web has deleted comes back with his races and his photo', async () => {
   await insertRaces(web, { archers: 56, individualEvents: 4, teamEvents: 1, tournamentId: 3 })
   const race = [3, 0, 'CLS1F'] as const

@@ -99,7 +99,7 @@ export function createLinkedCalls({ db, links, refusals, line, currentUser, ...t
       const before = await lastProvisionalId(marked)
       const answer = await run(local.over(marked), meant)
       const kept = await settleAfter(marked, meant)
-      await createLinksStore(marked).add(link, kept, idsByPlace(answer, before), currentUser(), wasSent)
+      await createLinksStore(marked).add(link, kept, idsByPlace(answer, before), currentUser(), { wasSent })
       return answer
     })
     await onKept(operationOf(call)!.linked === 'later')

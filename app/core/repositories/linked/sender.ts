@@ -93,7 +93,7 @@ export function createSender({ db, remote, line }: Collaborators) {
       const journal = createLinksStore(db)
       await journal.confirm(entry, pairs)
       for (const [part, error] of left) {
-        const own = await journal.add(link, part, {}, entry.user)
+        const own = await journal.add(link, part, {}, entry.user, { of: entry })
         await createRefusalsStore(db).refuse(link, own, refusalOf(error), () => subjectOf(db, part))
       }
     })

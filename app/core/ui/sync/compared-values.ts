@@ -117,7 +117,8 @@ export function comparedValues(item: RefusedItem, i18n: I18n): ComparedValue[] {
       here: written(here.values[column], [column], i18n),
     }))
     .filter((row) => row.web !== row.here)
-  const values = web && columns.length ? differing : toldValues(item, i18n)
+  // What earlier versions have set aside stands here as on the web by now.
+  const values = web && differing.length ? differing : toldValues(item, i18n)
   if (values.length) return values
   // Nothing else stands there: its user sees at least what he would change.
   return Object.entries(sent)
