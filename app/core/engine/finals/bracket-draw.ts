@@ -4,6 +4,7 @@ import { deleteRows, updateRows } from '../../db/statements'
 import { codedError } from '../../errors'
 import { requireKnownMatches } from '../operations/known-matches'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
+import { competitionRanks } from '../ranking/ranking'
 import { type FinalsState, treeOf, windowOf } from './bracket'
 import { countShot, tiesOf } from './bracket-detail'
 import { loadState, type StoredBrackets, saveState } from './bracket-state'
@@ -48,18 +49,28 @@ export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['
 
 /**
  * The ranks of a draw that was made elsewhere. Whoever has come since stands behind the others; the place of somebody who
- * is gone goes to the first one who was left out, so that all others keep theirs.
+ * is gone goes to the first one who was left out, so that all others keep theirs. Behind the brackets, equal ones go on
+ * sharing a rank.
  */
-function ranksSince(ranks: ReadonlyMap<number, number>, { event, individuals }: FinalsState) {
+function ranksSince(order: Order = {}, { main, levels }: Pick<StoredBrackets, 'main' | 'levels'>) {
+  const { event, individuals } = main
+  const given = buildShootOffRanks(order, individuals)
   const { last } = windowOf(event)
-  const placed = new Map([...ranks].map(([id, rank]) => [rank, id]))
-  const leftOut = [...ranks].filter(([, rank]) => rank > last).sort(([, one], [, other]) => one - other)
+  const lastDrawn = Math.max(...[main, ...levels].map(({ event }) => windowOf(event).last))
+  const seeded = new Map([...given].map(([id, rank]) => [rank, id]))
+  const leftOut = [...given].filter(([, rank]) => rank > last).sort(([, one], [, other]) => one - other)
   const come = [...individuals]
-    .filter(([id, { IndRank }]) => IndRank > 0 && !ranks.has(id))
+    .filter(([id, { IndRank }]) => IndRank > 0 && !given.has(id))
     .sort(([, one], [, other]) => one.IndRank - other.IndRank)
   const behind = [...leftOut, ...come].map(([id]) => id)
-  const inside = Array.from({ length: last }, (_, index) => placed.get(index + 1) ?? behind.shift())
-  return new Map([...inside, ...behind].flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])))
+  const inside = Array.from({ length: last }, (_, index) => seeded.get(index + 1) ?? behind.shift())
+  const tieOf = new Map(Object.entries(order).flatMap(([rank, ids]) => ids.map((id) => [id, rank])))
+  const places = [...inside, ...behind].map((id = 0, index) => ({
+    ...{ id, isBehind: index >= lastDrawn },
+    tie: tieOf.get(id) ?? individuals.get(id)?.IndRank,
+  }))
+  const ranks = competitionRanks(places, (one, before) => before.isBehind && one.tie === before.tie)
+  return new Map(places.flatMap(({ id }, index) => (id ? [[id, ranks[index]!] as const] : [])))
 }
 
 const readTiebreaks = (tiebreaks: Draw['tiebreaks'] = {}) =>
@@ -139,8 +150,7 @@ export const drawBrackets = (
     const brackets = await loadState(db, tournamentId, team, code)
     const { main, levels } = brackets
     const decided = typeof order === 'function' ? order(tiesOf(brackets)) : order
-    const given = buildShootOffRanks(decided, main.individuals)
-    const ranks = isWhole ? ranksSince(given, main) : given
+    const ranks = isWhole ? ranksSince(decided, brackets) : buildShootOffRanks(decided, main.individuals)
     if (!resolveShootOff(main, ranks, readTiebreaks(tiebreaks), levels)) {
       const message = 'Every place in the bracket must go to exactly one archer.'
       throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })

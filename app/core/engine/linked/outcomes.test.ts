@@ -98,6 +98,22 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   await expect(run(web, result)).rejects.toMatchObject({ code: 'MATCHES_REDRAWN' })
 })
 
+test('a draw leaves equal archers behind the cut their rank on the web', async () => {
+  const ranks = (db: Database) => db.query('SELECT IndId, IndRank, IndRankFinal FROM Individuals ORDER BY IndId')
+  for (const db of both) {
+    const competition = createCompetition({ archers: 12, individualEvents: 1, teamEvents: 0 })
+    Object.assign(competition.Events[0]!, { EvFinalFirstPhase: 4, EvNumQualified: 8 })
+    for (const [index, row] of competition.Qualifications.entries()) {
+      Object.assign(row, { QuScore: 600 - 10 * Math.min(index, 9), QuGold: 0, QuXnine: 0 })
+    }
+    await insertCompetition(db, competition)
+    await recomputeQualificationRanking(db, 1)
+  }
+  await run(web, await keep('brackets', 'shootOff', 1, 'CLS1F', {}))
+  expect(await ranks(web)).toEqual(await ranks(here))
+  expect((await ranks(web)).slice(-3)).toMatchObject(Array(3).fill({ IndRank: 10, IndRankFinal: 10 }))
+})
+
 test('nothing is deleted on which others have gone on working', async () => {
   for (const db of both)
     await insertCompetition(db, createCompetition({ archers: 40, individualEvents: 2, teamEvents: 1 }))
