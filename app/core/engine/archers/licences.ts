@@ -8,7 +8,8 @@ const MOST_ASKED = 10_000
 
 /** The rows of the licence base for these codes, an archer's main licence first. */
 export async function readLicenceRows(db: Database, codes: readonly string[]): Promise<LookUpEntriesRow[]> {
-  const wanted = [...new Set(codes)].filter(Boolean)
+  // SQLite finds them as they are written alone.
+  const wanted = [...new Set(codes.flatMap((code) => [code, folded(code)]))].filter(Boolean)
   const rows: LookUpEntriesRow[] = []
   for (let start = 0; start < wanted.length; start += MOST_ASKED) {
     const asked = wanted.slice(start, start + MOST_ASKED)

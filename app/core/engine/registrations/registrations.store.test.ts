@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
+import { createArchersStore } from '../archers/archers.store'
 import { createBracketStore } from '../finals/bracket.store'
 import { createParticipantsStore } from './participants.store'
 import { createRegistrationsStore } from './registrations.store'
@@ -47,6 +48,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(taken.length).toBeGreaterThan(8)
     expect(new Set(refusals)).toEqual(new Set(['registrations.errors.occupiedTargetSlot']))
     expect(await db.query("SELECT CoCode FROM Countries WHERE CoCode LIKE 'C_'")).toHaveLength(3)
+  })
+
+  test('an archer is found by his licence, in whatever letters somebody types it', async () => {
+    const [{ EnCode } = { EnCode: '' }] = await db.query<{ EnCode: string }>('SELECT EnCode FROM Entries')
+    await createArchersStore(db).createArcher({ code: '0123456A', iocCode: 'FRA', familyName: 'Martel', name: 'Luc' })
+    const { getArcher } = createRegistrationsStore(db)
+    expect((await getArcher(1, EnCode.toLowerCase())).entries).toHaveLength(1)
+    expect((await getArcher(1, '0123456a')).identity).toMatchObject({ lastName: 'Martel' })
   })
 
   test('a draw does not outlast the last of its seeds, with whom nobody else’s place changes', async () => {

@@ -58,8 +58,8 @@ const readRoster = (db: Database, tournamentId: number, { brief, archerCode }: R
      FROM ${WITH_PLACES}
        LEFT JOIN Countries ON CoId = EnCountry AND CoTournament = EnTournament
        LEFT JOIN TargetFaces ON TfId = EnTargetFace AND TfTournament = EnTournament
-     WHERE EnTournament = ? ${archerCode ? 'AND EnCode = ?' : ''} ORDER BY QuSession, EnId`,
-    archerCode ? [tournamentId, archerCode] : [tournamentId],
+     WHERE EnTournament = ? ${archerCode ? 'AND (EnCode = ? OR UPPER(TRIM(EnCode)) = ?)' : ''} ORDER BY QuSession, EnId`,
+    archerCode ? [tournamentId, archerCode, folded(archerCode)] : [tournamentId],
   )
 
 interface Removal extends KnownBrackets {
