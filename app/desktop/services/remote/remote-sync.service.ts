@@ -135,8 +135,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
 
   /**
    * Puts the web's competition in the place of the one here. What is typed while it is fetched wins: then all stays as it
-   * is. So it does while people go on from what the web has refused, of which the web is only asked. `complete` takes whatever has the code by now, with its pictures; `discard` gives up what waited for the web,
-   * once that has answered.
+   * is. So it does while people go on from what the web has refused, of which the web is only asked. `complete` takes
+   * whatever has the code by now, with its pictures; `discard` gives up what waited for the web, once that has answered.
    */
   async function pull(given: string, { complete = false, discard = false } = {}): Promise<PulledTournament | null> {
     const code = codeOf(given)

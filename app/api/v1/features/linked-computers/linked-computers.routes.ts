@@ -104,6 +104,8 @@ export const linkedComputers = [
       summary: 'Correct single rows of a competition, all or none',
       description: 'Its ranks follow.',
       ...judging,
+      // Photos are among them.
+      megabytes: 10,
       takes: { rows: items<Fields>(CORRECTION) },
     }),
     correctRows,
