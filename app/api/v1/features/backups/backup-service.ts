@@ -6,6 +6,7 @@ import { BACKUP_REASONS, GLOBAL_CODE, safeCode } from '../../../../core/backup/b
 import type { BackupEntry, BackupRequest, Validation } from '../../../../core/backup/manifest'
 import { readBackupSettings } from '../../../../core/backup/stored-settings'
 import { createQueue } from '../../../../core/db/drivers/connection'
+import { placeholders } from '../../../../core/db/statements'
 import { codeOf, holderOf, tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { codedError, notFound } from '../../../../core/errors'
 import { checksumOf, createCopyFiles } from '../../../../core/node/backup/copy-files'
@@ -127,7 +128,12 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
       )
     })
     for (const id of ids) await syncOfficials(db, id)
-    outdateTold(request)
+    const archers = await db.query<{ EnId: number }>(
+      `SELECT EnId FROM Entries WHERE EnTournament IN (${placeholders(ids)})`,
+      ids,
+    )
+    const cards = archers.map(({ EnId }) => EnId)
+    outdateTold(request, cards)
     noteRestored(db, ids, entry.createdAt)
   })
   return { ok: true, restoredFrom: entry.id }

@@ -144,6 +144,9 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       await phone.score(3, FIRST, 1, shown)
       await colleague.cards(3, { quId: FIRST })
       await colleague.score(3, FIRST, 1, ['9', '10', '9', '8', '8', '8', '', '', '', '5'])
+      // Another club goes back to a copy meanwhile.
+      const { id } = await ask('owner', 'POST /backups', { tournamentId: 1 })
+      await ask('owner', `POST /backups/${id}/restore`)
 
       await createCompanionApp(restarted.apiBaseUrl, phone.token).score(3, FIRST, 1, [...shown.slice(0, 5), 'M', '7'])
       const arrows = async () => (await phone.cards(3, { quId: FIRST }))[0].distances[0].arrows.slice(0, 10)

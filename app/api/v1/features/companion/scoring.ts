@@ -159,7 +159,7 @@ export const answerResults: Answering<'results'> = (request) => {
     async (tournamentId: number, change: Change) => {
       const answer = await write(tournamentId, change)
       const empty = DISTANCES.filter((distance) => !isScored(answer, distance))
-      outdateTold(request, answer.QuId, empty)
+      outdateTold(request, [answer.QuId], empty)
       return answer
     }
   return { ...store, set: noting(store.set), setArrowString: noting(store.setArrowString) }
@@ -175,11 +175,8 @@ export const answerZedazire: Answering<'zedazire'> = (request) => {
       const answer = await store.writeQualificationScore({ ...score, told: toldOf(request, QuId, distance) })
       const cards = 'distances' in answer ? answer.distances : []
       const empty = cards.filter(({ score, arrowString }) => !score && !arrowString.trim())
-      outdateTold(
-        request,
-        QuId,
-        empty.map(({ distance }) => distance),
-      )
+      const distances = empty.map(({ distance }) => distance)
+      outdateTold(request, [QuId], distances)
       for (const card of cards) {
         rememberTold(request, QuId, card.distance, printedArrows(card.arrowString, card.ends * card.arrowsPerEnd))
       }

@@ -69,10 +69,12 @@ export function rememberTold(request: Asking, card: number, distance: number, ar
 }
 
 /**
- * Ends what phones were told, of some distances of a card or of all cards. A phone that sends a card back keeps what a
- * colleague has corrected there, but where a card was cleared or taken back as a whole, all that it sends is news.
+ * Ends what phones were told, of all cards or of some, and there of all distances or of some. A phone that sends a card
+ * back keeps what a colleague has corrected there, but where a card was cleared or taken back as a whole, all that it
+ * sends is news.
  */
-export function outdateTold(request: Serving, card?: number, distances: readonly number[] = []) {
-  const keys = card ? distances.map((distance) => `${card},${distance},*`) : ['*']
-  if (keys.length) inFile(request, ({ outdate }) => keys.map((key) => outdate.run(key)))
+export function outdateTold(request: Serving, cards?: readonly number[], distances?: readonly number[]) {
+  const patternsOf = (card: number) => distances?.map((distance) => `${card},${distance},*`) ?? [`${card},*`]
+  const patterns = cards?.flatMap(patternsOf) ?? ['*']
+  if (patterns.length) inFile(request, ({ outdate }) => patterns.map((pattern) => outdate.run(pattern)))
 }
