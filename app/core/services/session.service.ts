@@ -1,3 +1,4 @@
+import { parseRecord } from '../records'
 import type { SessionRepository, ShellSessionState } from '../repositories/contracts'
 import type { AppStateService } from './app-state.service'
 
@@ -5,7 +6,12 @@ import type { AppStateService } from './app-state.service'
 export const selectedTournamentOf = ({ selectedTournamentId, TourId }: ShellSessionState): number =>
   Number(selectedTournamentId || TourId) || 0
 
-/** The competition and the shooting session that the page works on. */
+const OWN_SELECTION = 'marwen-shell-session'
+
+/**
+ * The competition and the shooting session that the page works on. It stays there, also through a reload, whatever other
+ * tabs open: a new one begins with what was selected last.
+ */
 export function createSessionService({
   repository,
   appStateService,
@@ -14,17 +20,20 @@ export function createSessionService({
   appStateService: AppStateService
 }) {
   let state: ShellSessionState = {}
+
+  function keep(next: ShellSessionState) {
+    sessionStorage.setItem(OWN_SELECTION, JSON.stringify(next))
+    state = next
+    return state
+  }
+
   return {
-    /** Reads the stored selection, which another window may have changed. */
     async load() {
-      state = await repository.getSessionState()
-      return state
+      const own: ShellSessionState = parseRecord(sessionStorage.getItem(OWN_SELECTION) ?? '')
+      return keep(selectedTournamentOf(own) ? own : await repository.getSessionState())
     },
     getState: () => ({ ...state, runtime: appStateService.getState().runtime }),
-    async save(next: ShellSessionState) {
-      state = await repository.setSessionState(next)
-      return state
-    },
+    save: async (next: ShellSessionState) => keep(await repository.setSessionState(next)),
 
     listSessions: repository.listSessions,
     replaceTournamentSessions: repository.replaceTournamentSessions,
