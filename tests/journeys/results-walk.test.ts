@@ -107,6 +107,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       Escape: (text) => [before?.text ?? text],
     }
 
+    const currentPlace = async () => (await look(page)).find(({ isCurrent }) => isCurrent)?.place
     const archers = page.getByLabel('Change the current target')
     const actions: Record<string, (...words: string[]) => Promise<unknown>> = {
       Next: () => page.getByRole('button', { name: 'Next' }).click(),
@@ -116,8 +117,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       async reload() {
         // Whoever is asked to stay, since not all is stored yet, does so.
         if (!(await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))))) return
+        const place = await currentPlace()
         await page.reload()
         await page.locator('[data-scores]').waitFor()
+        expect(await currentPlace()).toBe(place)
       },
       open: async (archer) =>
         archers.selectOption(await archers.locator('option', { hasText: archer }).getAttribute('value')),

@@ -18,8 +18,9 @@ import { type Mode, padSettings } from './score-typing'
 
 const PICKING_MILLISECONDS = 1_000
 
-function noticeText(notice: Notice | undefined, { t }: ResultsViewModel['i18n']): string {
+function noticeText(notice: Notice | undefined, name: string, { t }: ResultsViewModel['i18n']): string {
   if (!notice) return ''
+  if (notice === 'back') return t('results.pad.notice.back', { name }, 'Back where you were typing: {name}.')
   const { missing } = notice
   if (!('to' in notice)) {
     return missing
@@ -178,20 +179,23 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     begun = spot
     show('badge', html`${archer ? placeOf(archer) : '--'}`)
     show('moves', renderMoves())
-    show('notice', html`${noticeText(state.notice, i18n)}`)
+    show('notice', html`${noticeText(state.notice, archer ? vm.typing.nameOf(archer) : '', i18n)}`)
     drawKeypad(grid.keys)
     drawCard()
     drawPicker()
   }
 
-  /** Numbers are typed over, unless somebody was typing there; arrows go behind those that are entered. */
+  /**
+   * Numbers are typed over, unless somebody was typing there; arrows go behind those that are entered. A screen that is
+   * opened anew goes on in the same field.
+   */
   function begin({ cells }: PadGrid) {
-    if (padSettings.mode === 'arrow') return startEntry({ entry, cells })
     const open = cells.filter(({ disabled }) => !disabled)
-    const typed = open.findLast(({ state }) => state === 'unsaved' || state === 'wrong')
-    const at = typed ?? open[0]
+    const former = begun ? undefined : cellAt({ cells: open, entry })
+    if (padSettings.mode === 'arrow') return former ? undefined : startEntry({ entry, cells })
+    const at = former ?? open.findLast(({ state }) => state === 'unsaved' || state === 'wrong') ?? open[0]
     Object.assign(entry, createScoreEntry(entry.name), at && { at: { row: at.row, column: at.column } })
-    if (typed?.state === 'unsaved') entry.typed = typed.value
+    if (at?.state === 'unsaved') entry.typed = at.value
   }
 
   /**
@@ -288,6 +292,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     if (mark) vm.saveMark(mark.value, mark.note)
     focus()
   })
+
+  for (const name of ['keydown', 'click', 'change']) pad.addEventListener(name, vm.keepPlace)
 
   return {
     draw,

@@ -8,11 +8,12 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { createDistanceNamer } from '../../core/engine/rules/category-distances'
 import { distanceLayout } from '../../core/engine/scoring/distance-rules'
 import { createListeners } from '../../core/listeners'
+import { placeInTab } from '../../core/storage/place-in-tab'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { afterPaint } from '../../core/ui/dom'
 import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { printsAddress } from '../../core/ui/prints-address'
-import { createScoreEntry } from '../../core/ui/scores/entry'
+import { createScoreEntry, type ScoreEntry } from '../../core/ui/scores/entry'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
 import {
@@ -32,14 +33,18 @@ import { createScoreTyping, type Mode, padSettings } from './score-typing'
 
 const PHASE = phaseNamed('qualification')
 
-/** Where somebody was typing, by competition: there he goes on when he comes back, or when the screen is opened anew. */
-const spots = new Map<number, Spot>()
+/** Where somebody types, and how. */
+interface TypingPlace {
+  spot: Spot
+  entry: ScoreEntry
+  settings: typeof padSettings
+}
 
 /**
  * What was reached on the way from archer to archer: those who were left out, another distance or session, or the end; and
- * how many scores are missing there or were left behind.
+ * how many scores are missing there or were left behind. Or that somebody is back where he was typing.
  */
-export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number }
+export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number } | 'back'
 
 const NOTICE_MILLISECONDS = 4_500
 
@@ -115,13 +120,16 @@ export async function createResultsViewModel(locator: ServiceLocator) {
 
   book.store(stored.archers)
   const archers = book.rows()
+  const course = courseOf(archers)
+  const place = placeInTab<TypingPlace>('scores', tournamentId, competition.user)
+  const former = place.read()
+  const entry = former?.entry ?? createScoreEntry('score')
+  Object.assign(padSettings, former?.settings)
   const state = {
     archers,
-    course: courseOf(archers),
+    course,
     ties: stored.ties,
-    get spot(): Spot {
-      return spots.get(tournamentId)!
-    },
+    spot: former?.spot ?? firstSpot(course),
     notice: undefined as Notice | undefined,
   }
 
@@ -130,9 +138,12 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     listeners.tell()
   }
 
-  /** Begins where the first score is missing, or where somebody was typing before. */
+  /** Stays with an archer who has another place by now. Where he is gone, it goes on where the first score is missing. */
   function findSpot() {
-    if (!book.row(state.spot?.archer)) spots.set(tournamentId, firstSpot(state.course))
+    const archer = book.row(state.spot.archer)
+    const session = archer?.QuSession || 1
+    if (!archer) state.spot = firstSpot(state.course)
+    else if (session !== state.spot.session) state.spot = { ...state.spot, session }
   }
   findSpot()
 
@@ -172,6 +183,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     }, NOTICE_MILLISECONDS)
   }
 
+  if (former?.spot.archer === state.spot.archer) tellNotice('back')
+
   /** The cards that somebody has gone past without typing anything: their archers are not there. */
   const passed = new Set<string>()
   function cardText() {
@@ -181,11 +194,14 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   }
   let textBefore = cardText()
 
+  const keepPlace = () => place.keep({ spot: state.spot, entry, settings: padSettings })
+
   function go(spot: Spot) {
     typing.saveArrows()
-    spots.set(tournamentId, spot)
+    state.spot = spot
     update()
     textBefore = cardText()
+    keepPlace()
   }
 
   const isByTotal = () => padSettings.mode === 'total'
@@ -234,7 +250,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     mayWrite,
     isReadOnly,
     /** Where on the pad somebody is typing. */
-    entry: createScoreEntry('score'),
+    entry,
+    keepPlace,
     labels,
     state,
     book,
