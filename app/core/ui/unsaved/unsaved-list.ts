@@ -49,11 +49,19 @@ function renderConflicts(save: Save, { t }: Translator, wordsOf?: Wording) {
   // Arrows are stored as letters.
   const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(save.name)
   const printed: Wording = (value) => (hasArrows && typeof value === 'string' ? printOf(value) : value)
-  const shown = (value: unknown) => (wordsOf ?? printed)(value) || '—'
-  return readConflicts(save).map(
-    ({ stored, own }) => html`
-      <span class="mw-list__note">${t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')}</span>`,
-  )
+  const shown = (value: unknown) => String((wordsOf ?? printed)(value) || '—')
+  return readConflicts(save).map(({ stored, own }) => {
+    // Arrows that come late would leave of a whole card what they make up.
+    const isTypedSum = hasArrows && own === undefined && Number(stored) > 0
+    const text = isTypedSum
+      ? t(
+          'shell.unsaved.typedSum',
+          { stored: shown(stored), save: t('shell.unsaved.overwrite', 'Save mine') },
+          'Now: {stored}, typed as a sum. “{save}” replaces it by the arrows alone.',
+        )
+      : t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')
+    return html`<span class="mw-list__note">${text}</span>`
+  })
 }
 
 function renderActions({ id, state, error }: Save, { t }: Translator) {
