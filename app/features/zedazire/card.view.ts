@@ -125,6 +125,11 @@ function renderAction(vm: CardsViewModel, card: QualificationContext, own: Dista
   }
   const next = vm.nextSpot()
   if (!next) {
+    const following = vm.nextDistance()
+    if (following) {
+      const distance = distanceText(distanceOf(card, following).name, following, vm.i18n)
+      return button('begin', t('zedazire.scoring.beginDistance', { distance }, 'Go on with {distance}'))
+    }
     return html`<p class="mw-alert mw-alert--success zedazire-done">${t('zedazire.scoring.distanceDone', 'This distance is complete.')}</p>`
   }
   if (next.card === card.qualificationId && next.end === end) {
@@ -258,6 +263,10 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel) {
   act('[data-end]', ({ dataset }) => vm.turn({ end: Number(dataset.end) }))
   act('[data-role=replace-typed]', vm.replaceTypedSum)
   act('[data-role=next]', () => vm.next())
+  act('[data-role=begin]', () => {
+    vm.begin()
+    vm.draw()
+  })
   act('[data-role=confirm]', () => {
     vm.confirm()
     vm.next()

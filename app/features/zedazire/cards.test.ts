@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
-import { firstOpen, nextSpot, withChange } from './cards'
+import { firstOpen, nextSpot, openDistance, withChange } from './cards'
 
 const SHAPE = { distance: 1, ends: 3, arrowsPerEnd: 2, confirmed: false, mostPoints: 60, face: 5 } as const
 const COUNTING = { gold: 'KL', xnine: 'K' }
@@ -37,4 +37,13 @@ test('a card opens at its first end that lacks an arrow, with its sums', () => {
   const cards = target('KLJ', 'KKKKK')
   expect(firstOpen(cards)).toEqual({ distance: 1, end: 1 })
   expect(cards[0]).toMatchObject({ score: 29, distances: [{ status: 'partial', gold: 2, xnine: 1 }] })
+})
+
+test('the next distance is one that somebody has still to shoot', () => {
+  const [first, second] = [target('KKKKKK*', 'KKKKKK*'), target('', '')]
+  const both = first.map((card, at) => ({
+    ...card,
+    distances: [...card.distances, { ...second[at]!.distances[0]!, distance: 2 as const }],
+  }))
+  expect([openDistance(both), openDistance(first)]).toEqual([2, undefined])
 })

@@ -86,12 +86,19 @@ export function typedSumOf(card: QualificationContext, own: DistanceCard, isBySu
   return { of: 'distance', typed: own.score, ...(isShot && { arrows: arrowValue(own.arrowString) }) }
 }
 
+const distancesOf = (cards: readonly QualificationContext[]) => cards.flatMap((card) => card.distances)
+
+/** The first distance of which somebody lacks an arrow. */
+export function openDistance(cards: readonly QualificationContext[]): Distance | undefined {
+  const open = distancesOf(cards).filter(({ status }) => status !== 'complete')
+  return open.map(({ distance }) => distance).sort((a, b) => a - b)[0]
+}
+
 /** Where the scoring of some archers goes on: at the first distance, and there at the first end, that lacks an arrow. */
 export function firstOpen(cards: readonly QualificationContext[], scanned?: number) {
-  const distances = cards.flatMap((card) => card.distances)
+  const distances = distancesOf(cards)
   const named = distances.find(({ distance }) => distance === scanned)?.distance
-  const open = distances.filter(({ status }) => status !== 'complete').map(({ distance }) => distance)
-  const distance = named ?? (open.length ? (Math.min(...open) as Distance) : (distances[0]?.distance ?? 1))
+  const distance = named ?? openDistance(cards) ?? distances[0]?.distance ?? 1
   const ends = cards.flatMap((card) => openEnd(distanceOf(card, distance)) ?? [])
   return { distance, end: ends.length ? Math.min(...ends) : 0 }
 }

@@ -10,7 +10,18 @@ import { lowScoreQuestion, replacedQuestion } from '../../core/ui/scores/slips'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
 import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
-import { distanceOf, firstOpen, mostOf, nextSpot, openEnd, savesOf, typedSumOf, typedSumsOf, withChange } from './cards'
+import {
+  distanceOf,
+  firstOpen,
+  mostOf,
+  nextSpot,
+  openDistance,
+  openEnd,
+  savesOf,
+  typedSumOf,
+  typedSumsOf,
+  withChange,
+} from './cards'
 import type { CardView, FollowedPlace } from './place'
 
 /** The numbers of a distance that is entered by its sum. */
@@ -214,6 +225,8 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
       save({ qualificationId: own.qualificationId, distance, confirm: true, was })
     },
 
+    /** The distance to begin once the open one is done. */
+    nextDistance: () => (isOneTarget(cards()) ? openDistance(cards()) : undefined),
     /** Where `next` leads. */
     nextSpot: () => nextSpot(cards(), { ...place, card: place.card ?? 0 }),
     next() {
