@@ -39,7 +39,6 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
     await rename(page, 'Typed on the way out')
     await open(page, 'dashboard')
     await titleOf(page, 'Typed on the way out').waitFor()
-    if (edition === 'desktop') return
 
     await open(page, 'design?page=saves')
     await fieldOf(page).waitFor()
@@ -63,6 +62,25 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
     await next.keyboard.press('Escape')
     await open(next, 'dashboard')
     await titleOf(next, 'Mine').waitFor()
+    if (edition === 'web') return
+
+    // What waits in another window when a copy is restored does not get into that.
+    await open(next, 'design?page=saves')
+    await fieldOf(next).waitFor()
+    await next.context().setOffline(true)
+    await rename(next, 'Typed in vain')
+    await next.getByRole('button', { name: '1 not saved' }).waitFor()
+    const other = await openPage()
+    await other.evaluate(async () => {
+      const { backup } = window.desktopAPI!
+      await backup.create()
+      await backup.restore({ backupId: (await backup.list())[0]!.id })
+    })
+    await next.context().setOffline(false)
+    await next.getByRole('button', { name: '1 not saved' }).click()
+    await list.getByText('Typed in vain').waitFor()
+    await open(other, 'dashboard')
+    await titleOf(other, 'Mine').waitFor()
   })
 })
 

@@ -47,7 +47,7 @@ export function createServices(
   const saveService = createSaveService({
     repositories: savingRepositories,
     authService,
-    storage: runtime === 'web' ? createSaveStorage(new URL(appConfig.apiBaseUrl, location.href).href) : undefined,
+    storage: createSaveStorage(new URL(appConfig.apiBaseUrl, location.href).href),
   })
   const settingsService = createSettingsService({
     repository: repositoryFactory.create('settings'),

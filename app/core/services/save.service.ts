@@ -74,7 +74,7 @@ interface Collaborators {
   /** Their requests give up early, since a save can go again. */
   repositories: Pick<RepositoryFactory, 'create'>
   authService: Pick<AuthService, 'getState'>
-  /** Where marked saves wait when the page is closed; the desktop has none. */
+  /** Where marked saves wait when the page is closed. */
   storage?: SaveStorage
 }
 
