@@ -48,29 +48,34 @@ export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['
   )
 
 /**
- * The ranks of a draw that was made elsewhere. Whoever has come since stands behind the others; the place of somebody who
- * is gone goes to the first one who was left out, so that all others keep theirs. Behind the brackets, equal ones go on
- * sharing a rank.
+ * The ranks of a draw that was made elsewhere. The place of somebody who is gone since goes to the first one who was left
+ * out, so that all others keep theirs. Behind the brackets, everybody is ranked by what counts here.
  */
-function ranksSince(order: Order = {}, { main, levels }: Pick<StoredBrackets, 'main' | 'levels'>) {
+function ranksSince(order: Order | undefined, { main, levels }: Pick<StoredBrackets, 'main' | 'levels'>) {
   const { event, individuals } = main
-  const given = buildShootOffRanks(order, individuals)
   const { last } = windowOf(event)
   const lastDrawn = Math.max(...[main, ...levels].map(({ event }) => windowOf(event).last))
-  const seeded = new Map([...given].map(([id, rank]) => [rank, id]))
-  const leftOut = [...given].filter(([, rank]) => rank > last).sort(([, one], [, other]) => one - other)
-  const come = [...individuals]
-    .filter(([id, { IndRank }]) => IndRank > 0 && !given.has(id))
-    .sort(([, one], [, other]) => one.IndRank - other.IndRank)
-  const behind = [...leftOut, ...come].map(([id]) => id)
-  const inside = Array.from({ length: last }, (_, index) => seeded.get(index + 1) ?? behind.shift())
-  const tieOf = new Map(Object.entries(order).flatMap(([rank, ids]) => ids.map((id) => [id, rank])))
-  const places = [...inside, ...behind].map((id = 0, index) => ({
-    ...{ id, isBehind: index >= lastDrawn },
-    tie: tieOf.get(id) ?? individuals.get(id)?.IndRank,
-  }))
-  const ranks = competitionRanks(places, (one, before) => before.isBehind && one.tie === before.tie)
-  return new Map(places.flatMap(({ id }, index) => (id ? [[id, ranks[index]!] as const] : [])))
+  const rankHere = (id: number) => individuals.get(id)!.IndRank
+  const given = buildShootOffRanks(order, individuals)
+  const placed = new Map([...given].map(([id, rank]) => [rank, id]))
+  const leftOut = [...given]
+    .filter(([id, rank]) => rank > last && rankHere(id))
+    .sort(([, one], [, other]) => one - other)
+  const come = [...individuals.keys()]
+    .filter((id) => rankHere(id) && !given.has(id))
+    .sort((one, other) => rankHere(one) - rankHere(other))
+  const behind = [...leftOut.map(([id]) => id), ...come]
+  const inside = Array.from({ length: last }, (_, index) => placed.get(index + 1) ?? behind.shift())
+  const drawn = [...inside, ...behind.splice(0, lastDrawn - last)]
+
+  const others = behind.sort((one, other) => rankHere(one) - rankHere(other))
+  // Arrows may have parted equal ones.
+  const isShared = (id: number, before: number) => rankHere(id) === rankHere(before) && individuals.get(id)!.IndSO <= 0
+  const ranks = competitionRanks(others, isShared)
+  return new Map([
+    ...drawn.flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])),
+    ...others.map((id, index) => [id, lastDrawn + ranks[index]!] as const),
+  ])
 }
 
 const readTiebreaks = (tiebreaks: Draw['tiebreaks'] = {}) =>

@@ -98,20 +98,33 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   await expect(run(web, result)).rejects.toMatchObject({ code: 'MATCHES_REDRAWN' })
 })
 
-test('a draw leaves equal archers behind the cut their rank on the web', async () => {
-  const ranks = (db: Database) => db.query('SELECT IndId, IndRank, IndRankFinal FROM Individuals ORDER BY IndId')
+test('a draw ranks everybody behind the cut on the web by what counts there, whoever has come since', async () => {
+  const ranks = async (db: Database) => {
+    const rows = await db.query<{ IndRank: number }>('SELECT IndRank FROM Individuals ORDER BY IndId')
+    return rows.map(({ IndRank }) => IndRank)
+  }
   for (const db of both) {
     const competition = createCompetition({ archers: 12, individualEvents: 1, teamEvents: 0 })
     Object.assign(competition.Events[0]!, { EvFinalFirstPhase: 4, EvNumQualified: 8 })
     for (const [index, row] of competition.Qualifications.entries()) {
-      Object.assign(row, { QuScore: 600 - 10 * Math.min(index, 9), QuGold: 0, QuXnine: 0 })
+      Object.assign(row, { QuScore: 300 - 10 * Math.min(index, 9), QuGold: 0, QuXnine: 0 })
     }
     await insertCompetition(db, competition)
     await recomputeQualificationRanking(db, 1)
   }
-  await run(web, await keep('brackets', 'shootOff', 1, 'CLS1F', {}))
-  expect(await ranks(web)).toEqual(await ranks(here))
-  expect((await ranks(web)).slice(-3)).toMatchObject(Array(3).fill({ IndRank: 10, IndRankFinal: 10 }))
+  const draw = await keep('brackets', 'shootOff', 1, 'CLS1F', {})
+  expect(await ranks(here)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 10, 10])
+  const { entryId } = await stores.registration(web).upsertRegistration({
+    ...{ tournamentId: 1, session: 1, archerCode: '900001A', firstName: 'Jo', lastName: 'Late', sex: 0 },
+    ...{ divisionCode: 'CL', ageClassCode: 'S1F', classCode: 'S1F', clubCode: '9901', clubName: 'Late' },
+  })
+  await stores.results(web).set(1, { QuId: entryId, QuD1Score: 360 })
+  await run(web, draw)
+  const expected = [1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 11, 11, 9]
+  expect(await ranks(web)).toEqual(expected)
+  await stores.brackets(web).enterMatch(1, 'CLS1F', 8, { mode: 'result', sides: [{ matchNo: 8, score: 6 }] })
+  await recomputeQualificationRanking(web, 1)
+  expect(await ranks(web)).toEqual(expected)
 })
 
 test('nothing is deleted on which others have gone on working', async () => {

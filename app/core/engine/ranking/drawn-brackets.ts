@@ -19,7 +19,7 @@ export const SHOT = {
 
 type DrawnEvent = Pick<
   EventsRow,
-  'EvCode' | 'EvTeamEvent' | 'EvCodeParent' | 'EvShootOff' | 'EvFinalFirstPhase' | 'EvFirstQualified'
+  'EvCode' | 'EvTeamEvent' | 'EvCodeParent' | 'EvShootOff' | 'EvFinalFirstPhase' | 'EvFirstQualified' | 'EvElimType'
 >
 
 interface Brackets {
@@ -67,9 +67,12 @@ export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readon
   const inBracket = idsOf([event])
   const playBelow = idsOf(treeOf(brackets.events, event).slice(1))
   const first = event.EvFirstQualified || 1
-  const ahead = stored.filter(({ id, rank, mark }) => mark || inBracket.has(id) || (rank && rank < first))
+  // A draw that was made elsewhere may have left out whoever would be in the bracket by the scores of here.
+  const isMeant = (mark: number) => mark > 0 || (mark < 0 && event.EvElimType !== 0)
+  const ahead = stored.filter(({ id, rank, mark }) => isMeant(mark) || inBracket.has(id) || (rank && rank < first))
   const placed = new Set(ahead.map(({ id }) => id))
-  const places = ahead.filter(({ rank }) => rank).length
+  // The place of somebody who was deleted stays empty.
+  const places = Math.max(ahead.filter(({ rank }) => rank).length, ...ahead.map(({ rank }) => rank))
   const standings = new Map(stored.map((one) => [one.id, one]))
   return {
     keepsPlace: (id: number) => placed.has(id),
