@@ -102,7 +102,7 @@ export interface AskedChange extends RefusedChange {
 }
 
 function questionOf(change: RefusedChange, asked: readonly AskedChange[]): AskedChange {
-  const { refusal, gone, web, isFree, here } = change
+  const { refusal, gone, anew, web, isFree, here } = change
   const earlier = asked.filter((one) => restsOn(change, one))
   const isKept = (one: AskedChange) => one.choice === 'local'
   /** What the web has there goes with the draw before. */
@@ -110,7 +110,9 @@ function questionOf(change: RefusedChange, asked: readonly AskedChange[]): Asked
   const needed = isTold(change) ? [] : earlier
   const isCarried = needed.length > 0 && needed.every(isKept)
   const mayWork = !web || isFree || !isOfData(refusal) || isTold(change) || isCarried
-  const canStay = !refusal.isOutdated && (gone ? here.archer !== undefined : mayWork)
+  /** Nothing that he has shot there since is replaced by what he had shot before. */
+  const canComeBack = here.archer !== undefined && !(anew && web && isEntered(web))
+  const canStay = !refusal.isOutdated && (gone ? canComeBack : mayWork)
   const answers: Choice[] = lost ? ['local'] : canStay ? ['web', 'local'] : ['web']
 
   const chosen = answers.find((answer) => answer === change.choice)

@@ -14,6 +14,7 @@ import { pairsFor } from './pairs.store'
 import { subjectOf } from './read-subject'
 import { createRefusalsStore } from './refusals.store'
 import { type RefusedChange, refusalOf, type Seen } from './refused-changes'
+import { registeredAnew } from './registered-anew'
 import type { Subject } from './subject'
 
 /** What the clocks of the web showed when it handed out its copy; an older one does not say. */
@@ -88,12 +89,14 @@ async function askOne(db: Database, change: RefusedChange, clocks: Clocks): Prom
   const [own] = here.archer?.Qualifications ?? []
   const at = !own || isScoreAlone(own, archer?.Qualifications?.[0]) ? momentOf(stamp, clocks) : undefined
   const gone = here.archer && !archer && !unknown.length ? Number(here.archer.Entries![0]!.EnId) : undefined
+  const start = gone ? await registeredAnew(db, here.archer!) : undefined
   const canTell = isOfData(change.refusal) && !unknown.length && operationOf(change) !== undefined
   const error = canTell ? await failureOf(db, change) : undefined
   // A lock says nothing of what would come behind it.
   const refusal = error && !isCoded(error, 'LOCKED') ? refusalOf(error) : change.refusal
   const later = canTell && isTold({ ...change, refusal }) ? await handOvers(db, change) : []
-  return { web: { who, values, at, later }, gone, refusal, isFree: canTell && !error }
+  const shown = start ? { QuScore: start.QuScore } : values
+  return { web: { who, values: shown, at, later }, gone, anew: start?.QuId, refusal, isFree: canTell && !error }
 }
 
 /** Asks the web's copy about each change that the web has refused. Call it in the transaction that holds the copy. */

@@ -150,8 +150,8 @@ export function createRefusalsStore(db: Database) {
         if (!seen) return []
         const kept: Kept = JSON.parse(Data)
         const next: Kept = { ...kept, ...seen }
-        const isNews =
-          JSON.stringify([kept.web?.values, kept.refusal]) !== JSON.stringify([next.web?.values, next.refusal])
+        const toldIn = ({ web, refusal, anew }: Kept) => JSON.stringify([web?.values, refusal, anew])
+        const isNews = toldIn(kept) !== toldIn(next)
         const isResumed = seen.isFree && (isNews || !kept.isResumed)
         if (!isNews && !isResumed) return []
         const Choice = isResumed ? { Choice: SENT } : isNews && { Choice: null }

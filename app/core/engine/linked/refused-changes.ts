@@ -44,6 +44,8 @@ export interface Seen {
   }
   /** The entry of an archer whom the web has deleted. */
   gone?: number
+  /** Under which one he was registered there anew. */
+  anew?: number
   /** Why the web would refuse the change by now. */
   refusal: Refusal
   /** Whether it would take it. */

@@ -44,7 +44,7 @@ export async function bringBack(
     const keys = (await tableColumns(db, table)).filter(({ key }) => key).map(({ name }) => name)
     for (const row of own) {
       const isKey = ([name]: [string, unknown]) => keys.includes(name)
-      const columns = Object.entries({ ...row, ...(table === 'Qualifications' && NO_PLACE) })
+      const columns = Object.entries({ ...row, ...('QuTarget' in row && NO_PLACE) })
       const [pk, set] = [columns.filter(isKey), columns.filter((column) => !isKey(column))].map(Object.fromEntries)
       rows.push({ table, pk, set })
     }

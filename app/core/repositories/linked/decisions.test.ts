@@ -492,6 +492,36 @@ test('whom somebody else has brought back meanwhile is not overwritten', async (
   expect(await scoreOf(web, one!.QuId)).toBe(298)
 })
 
+test('whoever was deleted and registered anew on the web starts there once, with the scores of this computer', async () => {
+  const [one, other] = await archersIn(here)
+  await network.turn('gone')
+  const desk = createRegistrationsStore(web)
+  const ids: number[] = []
+  for (const { QuId, EnCode, QuD1Score } of [one!, other!]) {
+    await computer.create('results').set(1, { QuId, QuD1Score: 299, was: { QuD1Score } })
+    const [entry] = await web.query<RowValues>('SELECT EnDivision, EnClass FROM Entries WHERE EnId = ?', [QuId])
+    await desk.removeArcherFromSession(QuId)
+    const category = { divisionCode: String(entry!.EnDivision), classCode: String(entry!.EnClass) }
+    const place = { targetNo: 30, targetLetter: ids.length ? 'A' : 'B' }
+    ids.push((await desk.upsertRegistration({ ...newcomer(EnCode, '9902'), ...category, ...place })).entryId)
+  }
+  // The other one has shot there since.
+  await createResultsStore(web, webResults).set(1, { QuId: ids[1]!, QuD1Score: 111 })
+  await comeHome()
+  expect((await computer.sync.conflicts()).items.map(({ answers }) => answers.length)).toEqual([2, 1])
+  await computer.sync.chooseConflict({ choice: 'local' })
+  await computer.sync.chooseConflict({ choice: 'web', key: (await computer.sync.conflicts()).items[1]!.key })
+  await computer.sync.sendPending({ choices: true })
+  expect(await refusals()).toEqual([])
+  const codes = [one!.EnCode, other!.EnCode]
+  const starts = `SELECT QuId, QuD1Score, QuLetter FROM Entries JOIN Qualifications ON QuId = EnId
+    WHERE EnCode IN (?, ?) AND EnTournament = 1 ORDER BY QuId`
+  expect(await web.query(starts, codes)).toEqual([
+    { QuId: ids[0], QuD1Score: 299, QuLetter: 'B' },
+    { QuId: ids[1], QuD1Score: 111, QuLetter: 'A' },
+  ])
+})
+
 test('what others have decided since is not taken back, whatever the change is of', async () => {
   const [one, other] = await archersIn(here)
   const participants = computer.create('participants')

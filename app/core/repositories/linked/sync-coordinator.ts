@@ -2,7 +2,8 @@ import type { Database } from '../../db/database'
 import { type AskedChange, isUncompared, questionsOf } from '../../engine/linked/answers'
 import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
 import { createRefusalsStore } from '../../engine/linked/refusals.store'
-import { type Choice, refusalOf } from '../../engine/linked/refused-changes'
+import { type Choice, type RefusedChange, refusalOf } from '../../engine/linked/refused-changes'
+import { resultsFor } from '../../engine/linked/registered-anew'
 import { operations } from '../../engine/operations/domains'
 import { isCoded } from '../../errors'
 import { onPageEvent } from '../../page-events'
@@ -167,13 +168,14 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     // Somebody else may have brought an archer back since, or given the place away.
     if ((await refusals.list(link.id)).some(isUncompared)) await fetcher.fetch(link)
     const changes = await refusals.list(link.id)
-    for (const { keys, gone, choice, here } of questionsOf(changes)) {
+    for (const { keys, gone, anew, choice, here } of questionsOf(changes)) {
       if (!gone || choice !== 'local' || !here.archer) continue
       try {
-        await bringBack({ db, remote, line }, link, here.archer)
+        await bringBack({ db, remote, line }, link, anew ? resultsFor(here.archer, anew) : here.archer)
         const own = changes.filter(({ key }) => keys.includes(key))
-        // What he has shot has come along.
-        await refusals.choose(new Map(own.map(({ key, domain }) => [key, IN_ROWS.includes(domain) ? 'web' : 'local'])))
+        // What he has shot has come along; all else of whoever was registered anew was decided there.
+        const isDone = ({ domain }: RefusedChange) => anew !== undefined || IN_ROWS.includes(domain)
+        await refusals.choose(new Map(own.map((change) => [change.key, isDone(change) ? 'web' : 'local'])))
       } catch (error) {
         if (!isRefused(error)) throw error
         // It waits for somebody who may do that.
