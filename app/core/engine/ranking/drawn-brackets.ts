@@ -54,31 +54,37 @@ interface Standing {
   id: number
   rank: number
   finalRank: number
-  /** Not 0 for whoever the draw was about, even where a shoot-off left him behind the bracket. */
+  /** Above 0 for whoever was in a shoot-off, and below 0 for whoever else was to go into the bracket. */
   mark: number
 }
 
 /**
- * Whoever a draw was about keeps his place while it stands, even after he has left the event. All others are ranked
- * among themselves behind them: `placeOf` turns a rank among them into one of the event.
+ * Whoever stands in a drawn bracket keeps his place, even after he has left the event. Behind it stand those who lost a
+ * shoot-off for it, as that has parted them, and then all others as they are ranked among themselves: `placeOf` turns
+ * such a rank into one of the event.
  */
 export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readonly Standing[]) {
   const idsOf = (events: readonly DrawnEvent[]) => new Set(slotsOf(brackets, events).map(({ id }) => id))
   const inBracket = idsOf([event])
   const playBelow = idsOf(treeOf(brackets.events, event).slice(1))
   const first = event.EvFirstQualified || 1
-  // A draw that was made elsewhere may have left out whoever would be in the bracket by the scores of here.
-  const isMeant = (mark: number) => mark > 0 || (mark < 0 && event.EvElimType !== 0)
-  const ahead = stored.filter(({ id, rank, mark }) => isMeant(mark) || inBracket.has(id) || (rank && rank < first))
-  const placed = new Set(ahead.map(({ id }) => id))
-  // The place of somebody who was deleted stays empty.
-  const places = Math.max(ahead.filter(({ rank }) => rank).length, ...ahead.map(({ rank }) => rank))
+  // Where an elimination stage comes first, nobody stands in a match yet.
+  const isInside = ({ id, rank, mark }: Standing) =>
+    inBracket.has(id) || (rank > 0 && rank < first) || (mark !== 0 && event.EvElimType !== 0)
+  const inside = stored.filter(isInside)
+  const lost = stored
+    .filter((one) => one.rank && one.mark > 0 && !isInside(one))
+    .sort((one, other) => one.rank - other.rank)
+    .map(({ id }) => id)
+  const places = Math.max(inside.filter(({ rank }) => rank).length, ...inside.map(({ rank }) => rank))
+  const insiders = new Set(inside.map(({ id }) => id))
   const standings = new Map(stored.map((one) => [one.id, one]))
   return {
-    keepsPlace: (id: number) => placed.has(id),
-    placeOf(id: number, rank: number) {
-      const place = rank && places + rank
+    keepsPlace: (id: number) => insiders.has(id) || lost.includes(id),
+    placeOf(id: number, rank = 0) {
       const before = standings.get(id) ?? { rank: 0, finalRank: 0 }
+      if (insiders.has(id)) return { place: before.rank, finalPlace: before.finalRank }
+      const place = lost.includes(id) ? places + lost.indexOf(id) + 1 : rank && places + lost.length + rank
       // The brackets below give their players the final ranks.
       const isFinal = !playBelow.has(id) && before.finalRank === before.rank
       return { place, finalPlace: isFinal ? place : before.finalRank }

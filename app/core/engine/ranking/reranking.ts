@@ -133,14 +133,13 @@ function rerankIndividualEvent(
     const behind = members.filter(({ EnId }) => !keepsPlace(EnId))
     const ranks = computeEventRanking({ ...event, EvFinalFirstPhase: 0 }, behind, distances)
     const gone = stored.filter(({ IndId }) => keepsPlace(IndId) && !results.has(IndId))
+    const placedAt = (id: number) => {
+      const { place, finalPlace } = placeOf(id, ranks.get(id)?.standing.IndRank)
+      return { IndRank: place, IndRankFinal: finalPlace }
+    }
     return alignMembers(
-      ({ EnId }) => {
-        const { current } = results.get(EnId)!
-        if (keepsPlace(EnId)) return current
-        const { place, finalPlace } = placeOf(EnId, ranks.get(EnId)!.standing.IndRank)
-        return join(current, { IndRank: place, IndRankFinal: finalPlace })
-      },
-      gone.map(({ IndId }) => keysOf(IndId)),
+      ({ EnId }) => join(results.get(EnId)!.current, placedAt(EnId)),
+      gone.map(({ IndId }) => join(keysOf(IndId), placedAt(IndId))),
     )
   }
 
@@ -201,14 +200,10 @@ function teamsBehindDraw(
   const ranks = rankTeamEvent({ ...event, EvFinalFirstPhase: 0 }, behind)
   const built = new Set(teams.map(keyOf))
   const gone = stored.filter((row) => keepsPlace(keyOf(row)) && !built.has(keyOf(row)))
-  return [
-    ...teams.map((team) => {
-      if (keepsPlace(keyOf(team))) return team
-      const { place, finalPlace } = placeOf(keyOf(team), ranks.get(keyOf(team))?.TeRank ?? 0)
-      return join(team, { TeRank: place, TeRankFinal: finalPlace })
-    }),
-    ...gone.map(({ TeCoId, TeSubTeam }) => ({ TeCoId, TeSubTeam })),
-  ]
+  return [...teams, ...gone.map(({ TeCoId, TeSubTeam }) => ({ TeCoId, TeSubTeam }))].map((team) => {
+    const { place, finalPlace } = placeOf(keyOf(team), ranks.get(keyOf(team))?.TeRank)
+    return join(team, { TeRank: place, TeRankFinal: finalPlace })
+  })
 }
 
 /** The teams of any other event; where their results have changed, all that was decided among them is void. */
