@@ -12,6 +12,7 @@ import { parseRegistrationsImportFile } from '../../engine/registration-import/r
 import { createParticipantsStore } from '../../engine/registrations/participants.store'
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
 import { createResultsStore, webResults } from '../../engine/results/results.store'
+import { createTournamentStore } from '../../engine/tournaments/tournament.store'
 import { dataOf } from './remote-answer'
 
 const PHOTO = `data:image/jpeg;base64,${Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]).toString('base64')}`
@@ -37,6 +38,30 @@ test('a score goes to the web and stays here, with a network or without one', as
   }
   expect(await archersIn(here)).toEqual(await archersIn(web))
 })
+
+test.each(['sent there again', 'given up there'])(
+  'a competition that somebody has deleted on the web is %s',
+  async (end) => {
+    const [{ QuId } = { QuId: 0 }] = await archersIn(here)
+    await network.turn('gone')
+    await computer.create('results').set(1, { QuId, QuD1Score: 301, was: {} })
+    await createTournamentStore(web).deleteTournament(1)
+    await comeHome()
+    expect(computer.sync.status()).toMatchObject({ refused: 1, lastError: { code: 'GONE_FROM_WEB' } })
+
+    if (end === 'given up there') {
+      await computer.sync.discardPending()
+      expect(await scoreOf(here, QuId)).toBe(301)
+    } else {
+      await dataOf(computer.remote.push(1))
+      const scores = 'SELECT EnCode, QuD1Score FROM Qualifications JOIN Entries ON EnId = QuId ORDER BY EnCode'
+      const stored = await web.query(scores)
+      expect(stored).toContainEqual(expect.objectContaining({ QuD1Score: 301 }))
+      expect(await here.query(scores)).toEqual(stored)
+    }
+    expect(await computer.sync.countWaiting()).toBe(0)
+  },
+)
 
 test('nobody who is registered on both sides gets the score of another', async () => {
   const registration = computer.create('registration')

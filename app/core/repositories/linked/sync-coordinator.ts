@@ -20,6 +20,9 @@ const PING_MILLISECONDS = 30_000
 /** Held by the window that sends or fetches: the others go on without it. */
 const LOCK = 'marwen-sync'
 
+/** Nothing that is changed here in such a competition gets to the web. */
+const GONE: Obstacle = { code: 'GONE_FROM_WEB', message: 'errors.GONE_FROM_WEB' }
+
 export interface SyncStatus {
   /** Whether the selected competition came from the web to which this computer is linked. */
   linked: boolean
@@ -58,6 +61,8 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   let competitions: readonly LinkedCompetition[] = []
   let busy: SyncStatus['busy'] = ''
   let lastError: SyncStatus['lastError'] = null
+  /** Competitions that somebody has deleted on the web. */
+  const gone = new Set<number>()
   let ping: ReturnType<typeof setInterval> | undefined
   /** Whether sending waits for its turn. */
   let isWanted = false
@@ -90,7 +95,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       code: selected?.code ?? '',
       online: line.online(),
       busy,
-      lastError,
+      lastError: lastError ?? (competitions.some(({ id }) => gone.has(id)) ? GONE : null),
       isStopped,
       pending: sum(({ waiting }) => waiting),
       refused: sum(({ questions }) => questions),
@@ -134,12 +139,23 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       }
     })
 
+  /** Fetches the web's copy of a competition, or notes that there is none any more. */
+  async function fetchCopy(link: LinkedCompetition) {
+    try {
+      await fetcher.fetch(link)
+      gone.delete(link.id)
+    } catch (error) {
+      if (!isCoded(error, GONE.code)) throw error
+      gone.add(link.id)
+    }
+  }
+
   /** Fetches what the web knows better. */
   async function refreshDue() {
     const ready = (await links.all()).filter(fetcher.isDue)
     if (!ready.length || line.online() !== true) return
     const fetchAll = async () => {
-      for (const link of ready) await fetcher.fetch(link)
+      for (const link of ready) await fetchCopy(link)
       sendSoon()
     }
     await alone('refreshing', fetchAll, false).catch(line.noteFailure)
@@ -156,7 +172,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     fetcher.setDue(left.id)
     busy = 'refreshing'
     notify()
-    await fetcher.fetch(left).catch(line.noteFailure)
+    await fetchCopy(left).catch(line.noteFailure)
     busy = 'sending'
     // By now, the web may take what it has refused before.
     const [next] = heldUp ? [] : await links.among([link.id])
@@ -288,7 +304,12 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
       alone('refreshing', async () => {
         lastError = null
         for (const link of await links.all()) {
-          if (link.isLinked && link.waiting + link.refused) await fetcher.fetch(link, { discard: true })
+          if (!link.isLinked || !(link.waiting + link.refused)) continue
+          await fetcher.fetch(link, { discard: true }).catch((error) => {
+            if (!isCoded(error, GONE.code)) throw error
+            // It goes on as one of this computer.
+            return links.forget(link.id)
+          })
         }
       }),
 

@@ -20,7 +20,7 @@ import type { Vault } from '../../../core/engine/settings/link-codes'
 import { buildTournamentExport } from '../../../core/engine/tournament-files/tournament-export'
 import { codeOf } from '../../../core/engine/tournaments/tournament-code'
 import { readTournamentState } from '../../../core/engine/tournaments/tournament-state'
-import { codedError } from '../../../core/errors'
+import { codedError, isCoded } from '../../../core/errors'
 import { DATABASE_HEADER } from '../../../core/http/opened-database'
 import { withBytes } from '../../../core/node/rows-in-json'
 import type {
@@ -128,6 +128,18 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     return codeOf(found?.code ?? ToCode ?? code)
   }
 
+  /** The web's copy of a competition that came from there. */
+  async function fetchOwn(code: string, link: MwSyncTournamentRow, tag: string) {
+    try {
+      const fetched = await fetchSnapshot(await codeThere(code, link), { tag, source: link.Source })
+      // Another one may have its code by now.
+      if (!fetched || fetched.snapshot.tournament.id === link.RemoteToId) return fetched
+    } catch (error) {
+      if (!isCoded(error, 'TOURNAMENT_NOT_FOUND')) throw error
+    }
+    throw codedError('GONE_FROM_WEB', 'errors.GONE_FROM_WEB', { status: 404 })
+  }
+
   const highestIn = async (tournamentId: number) => {
     const sql = 'SELECT COALESCE(MAX(Id), 0) AS id FROM MwSyncJournal WHERE RemoteToId = ?'
     return (await db.query<{ id: number }>(sql, [tournamentId]))[0]!.id
@@ -148,13 +160,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     if (isKept && !own?.refused) throw pendingChanges()
     // Whoever has written here since has another copy than the web.
     const tag = isHere && !link.Writes && !discard ? link.Tag : ''
-    const fetched = isHere
-      ? await fetchSnapshot(await codeThere(code, link), { tag, source: link.Source })
-      : await fetchSnapshot(code, { complete: true })
+    const fetched = isHere ? await fetchOwn(code, link, tag) : await fetchSnapshot(code, { complete: true })
     if (!fetched) return { code, toId: link!.RemoteToId, isMoved: false }
-    if (isHere && fetched.snapshot.tournament.id !== link.RemoteToId) {
-      throw codedError('TOURNAMENT_NOT_FOUND', 'Aucune compétition avec ce code sur ce Marwen.', { status: 404 })
-    }
     return db.exclusive(async (db) => {
       if (isKept) {
         await consultWeb(db, fetched.snapshot, fetched.origin)
@@ -286,6 +293,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       const body = new FormData()
       body.set('data', new Blob([JSON.stringify(data, withBytes)], { type: 'application/json' }), 'competition.json')
       const { code } = dataIn(await ask<{ code: string }>({ method: 'POST', path: '/app/sync/tournaments', body }))
+      // What waited for a copy that somebody has deleted there has come along.
+      await createLinksStore(db).forget(tournamentId)
       return pull(code, { complete: true })
     },
 
