@@ -1,6 +1,7 @@
 import type { Translator } from '../i18n/i18n'
 import { html } from '../ui/html'
 import { saveFile } from '../ui/save-file'
+import { hearOnce } from '../ui/second-press'
 
 /** Where a document goes: into a window of its own, or to the browser's downloads. */
 export interface DocumentOutput {
@@ -82,6 +83,7 @@ function downloadOutput(title: string, i18n: Translator): DocumentOutput {
 
 /** Called while a click is still handled, since browsers refuse windows that open later. */
 export function openOutput(title: string, i18n: Translator): DocumentOutput {
+  hearOnce()
   const canShow = navigator.pdfViewerEnabled !== false && !isAppleTablet(navigator)
   // The desktop's window has no tabs, and another with them would look like a program of its own.
   const shown = canShow ? window.open('', '_blank', window.desktopAPI && 'popup') : null

@@ -1,5 +1,6 @@
 import type { FileContent } from '../files'
 import { sendPageEvent } from '../page-events'
+import { hearOnce } from './second-press'
 
 /** Later, every browser has begun to read it. */
 const READ_MILLISECONDS = 2000
@@ -9,6 +10,7 @@ const saved = new Set<string>()
 
 /** Hands a file over to the browser, which keeps it where its downloads go. A notice says so, below the title. */
 export function saveFile({ name, type, bytes }: FileContent, title?: string) {
+  hearOnce()
   const href = URL.createObjectURL(new Blob([bytes as BlobPart], { type }))
   Object.assign(document.createElement('a'), { href, download: name }).click()
   setTimeout(() => URL.revokeObjectURL(href), READ_MILLISECONDS)

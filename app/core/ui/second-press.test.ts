@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import { ignoreSecondPresses } from './second-press'
+import { hearOnce, ignoreSecondPresses } from './second-press'
 
 ignoreSecondPresses()
 // A screen lays out buttons of so many pixels, one beside the other.
@@ -22,6 +22,10 @@ const replaceBy = (markup: string) => (button: Element) => {
 }
 const say = (text: string) => (button: Element) => Object.assign(button, { textContent: text })
 const stay = (control: Element) => control
+const print = (button: Element) => {
+  hearOnce()
+  return button
+}
 
 test.each([
   ['a stepper', '<button>+</button>', stay, true],
@@ -29,6 +33,7 @@ test.each([
   ['what has come up in its place', '<button>Delete…</button>', replaceBy('<button>Delete</button>'), false],
   ['what calls the next archer', '<button data-once>Next</button>', stay, false],
   ['a choice', '<input type="checkbox">', stay, false],
+  ['what has brought a document', '<button>Print</button>', print, false],
 ])('at once after the first press, %s: %s', (_name, markup, change, isHeard) => {
   for (const press of [tap, key]) {
     document.body.innerHTML = `<main>${markup}</main>`

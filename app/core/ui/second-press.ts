@@ -14,6 +14,8 @@ interface Press {
   /** What it said then: a button that says something else does something else. */
   said: string
   at: number
+  /** Whether it has brought what nobody wants twice. */
+  isEnough?: boolean
 }
 
 interface Tap extends Press {
@@ -26,7 +28,8 @@ interface Tap extends Press {
 const saidBy = (control: Element) =>
   control.matches(CONTROLS) ? [control.textContent, control.ariaPressed, control.ariaExpanded].join() : ''
 
-const isChanged = ({ control, said }: Press) => control.closest(ONCE) !== null || saidBy(control) !== said
+const isChanged = ({ control, said, isEnough }: Press) =>
+  isEnough === true || control.closest(ONCE) !== null || saidBy(control) !== said
 
 const controlOf = ({ target }: Event) => (target as Element).closest(CONTROLS) ?? (target as Element)
 
@@ -64,6 +67,11 @@ function isSecondEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
 /** Tells that what a press has asked for comes up only now, and is read from now on. */
 export function startReading() {
   for (const press of [tap, enter]) if (press) press.at = performance.now()
+}
+
+/** Tells that a press has brought a document or a file: the second one brings no other. */
+export function hearOnce() {
+  for (const press of [tap, enter]) if (press) press.isEnough = true
 }
 
 function drop(event: Event, press?: Press) {

@@ -77,7 +77,7 @@ export function createDock(root: HTMLElement, vm: FieldViewModel, { assignAll }:
             ? html`<button class="mw-btn mw-btn--secondary mw-btn--small" type="button" data-role="cancel">${t('common.cancel', 'Cancel')}</button>`
             : waiting > 0 &&
               vm.isOpen() &&
-              html`<button class="mw-btn mw-btn--secondary mw-btn--small field-dock__auto" type="button" data-role="assign-all">${icon(shuffleIcon)}<span>${t('field.dock.autoAssign', 'Place everyone automatically')}</span></button>`
+              html`<button class="mw-btn mw-btn--secondary mw-btn--small field-dock__auto" type="button" data-role="assign-all" data-once>${icon(shuffleIcon)}<span>${t('field.dock.autoAssign', 'Place everyone automatically')}</span></button>`
         }
         ${dock !== 'collapsed' && searchField(t('field.searchWaitingArchers', 'Search waiting archers'), query, t('field.searchArchers', 'Search archers'))}
         <div class="field-dock__sizes">

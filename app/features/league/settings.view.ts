@@ -172,7 +172,7 @@ export function renderSettings(vm: LeagueViewModel): Html {
       <section class="mw-card">
         <header class="mw-card__header">
           <h2 class="mw-card__title">${t('league.cards.stages.title', 'Linked manches')}</h2>
-          ${stages.length < LEAGUE_MAX_STAGES && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="add-stage">${icon(plusIcon)}${t('league.actions.addStage', 'Add manche')}</button>`}
+          ${stages.length < LEAGUE_MAX_STAGES && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="add-stage" data-once>${icon(plusIcon)}${t('league.actions.addStage', 'Add manche')}</button>`}
         </header>
         ${!stages.length && html`<p class="mw-muted">${t('league.empty.stages', 'No linked manche yet.')}</p>`}
         <ul class="league-stages">${stages.map((stage, index) => renderStage(vm, stage, index))}</ul>
@@ -183,7 +183,7 @@ export function renderSettings(vm: LeagueViewModel): Html {
           <div class="mw-row">
             <input class="mw-input league-code" name="category" list="league-categories" maxlength="12" placeholder="SHCL" aria-label="${t('league.fields.category', 'Category')}">
             <datalist id="league-categories">${offered.map((code) => html`<option value="${code}"></option>`)}</datalist>
-            <button class="mw-btn mw-btn--secondary" type="button" data-role="add-category">${icon(plusIcon)}${t('league.actions.addCategory', 'Add category')}</button>
+            <button class="mw-btn mw-btn--secondary" type="button" data-role="add-category" data-once>${icon(plusIcon)}${t('league.actions.addCategory', 'Add category')}</button>
           </div>
         </header>
         ${!codes.length && html`<p class="mw-muted">${t('league.empty.categories', 'No category configured yet.')}</p>`}

@@ -123,8 +123,8 @@ function renderOptions({ existingMode, autoNormalizeParticipationFlags, preview 
         html`
           <ul class="mw-muted">${hints.map((hint) => html`<li>${hint}</li>`)}</ul>
           <div class="mw-row">
-            <button class="mw-btn mw-btn--secondary" type="button" data-role="full-template">${t('registrations.import.downloadFullTemplate', 'Full template (every ##...## line)')}</button>
-            <button class="mw-btn mw-btn--secondary" type="button" data-role="export">${t('registrations.import.exportForReimport', 'Export current registrations (re-importable)')}</button>
+            <button class="mw-btn mw-btn--secondary" type="button" data-role="full-template" data-once>${t('registrations.import.downloadFullTemplate', 'Full template (every ##...## line)')}</button>
+            <button class="mw-btn mw-btn--secondary" type="button" data-role="export" data-once>${t('registrations.import.exportForReimport', 'Export current registrations (re-importable)')}</button>
           </div>`
       }`,
   )
@@ -147,7 +147,7 @@ function renderForm(state: ImportState, i18n: I18n): Html {
       html`
         <div class="registrations-import__template">
           <p class="mw-muted">${t('registrations.import.templateHint', 'One line per archer: licence number, session, division, category… Start from the template so the columns are in the right order.')}</p>
-          <button class="mw-btn mw-btn--secondary" type="button" data-role="template">${icon(fileIcon)}${t('registrations.import.template', 'Download the template')}</button>
+          <button class="mw-btn mw-btn--secondary" type="button" data-role="template" data-once>${icon(fileIcon)}${t('registrations.import.template', 'Download the template')}</button>
         </div>`
     }
     ${renderOptions(state, i18n)}

@@ -46,7 +46,7 @@ function renderDialog(step: number, context: OnboardingContext) {
               <div class="mw-modal__footer">
                 ${ways}
                 <p class="mw-field__error" role="alert" data-role="problem"></p>
-                <button class="mw-btn mw-btn--primary">${step === LAST ? t('onboarding.actions.finish', 'Finish') : t('onboarding.actions.next', 'Next')}</button>
+                <button class="mw-btn mw-btn--primary" data-once>${step === LAST ? t('onboarding.actions.finish', 'Finish') : t('onboarding.actions.next', 'Next')}</button>
               </div>
             </form>`
       }
