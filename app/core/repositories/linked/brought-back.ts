@@ -8,6 +8,7 @@ import { renewProvisional } from '../../engine/linked/provisional-ids'
 import type { Subject } from '../../engine/linked/subject'
 import type { Api } from '../../engine/operations/domains'
 import { NO_PLACE } from '../../engine/registrations/placing'
+import { isCoded } from '../../errors'
 import type { RemoteLink } from '../../platform/desktop-api'
 import { dataOf } from './remote-answer'
 import { type Call, isRefused, type WebLine } from './web-line'
@@ -30,7 +31,7 @@ export const IN_ROWS: readonly string[] = [
 
 /**
  * Has the web register an archer again whom it has deleted, under his id and with all that he had shot here. He gets his
- * place if nobody else has got it meanwhile.
+ * place if nobody else has got it meanwhile, and the registrations are open.
  */
 export async function bringBack(
   { db, remote, line }: Collaborators,
@@ -62,6 +63,6 @@ export async function bringBack(
   await ask(
     callOf('registration', 'updateTargetAssignment', competition, QuId, { QuSession, QuTarget, QuLetter }),
   ).catch((error) => {
-    if (!isRefused(error)) throw error
+    if (!isRefused(error) && !isCoded(error, 'LOCKED')) throw error
   })
 }

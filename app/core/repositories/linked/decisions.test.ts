@@ -459,6 +459,7 @@ test('only who may register and score brings somebody back; for others, the ques
   await network.turn('gone')
   await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299, was: {} })
   await createRegistrationsStore(web).removeArcherFromSession(one!.QuId)
+  await createLocksStore(web).setLock(1, { phase: phaseNamed('participant'), locked: true })
   await comeHome()
   for (const [user, isAsked] of [
     ['eve', true],
