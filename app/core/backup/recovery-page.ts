@@ -1,3 +1,5 @@
+import { hearOnce } from '../ui/second-press'
+
 /** Stands beside the page, and needs nothing of it. */
 const RECOVERY_PAGE = 'recovery/index.html'
 
@@ -5,6 +7,7 @@ const RECOVERY_PAGE = 'recovery/index.html'
 export function openRecoveryPage() {
   const host = window.desktopAPI?.backup
   if (host) return host.openRecoveryApp()
+  hearOnce()
   window.open(RECOVERY_PAGE, '_blank', 'noopener')
   return Promise.resolve({ ok: true as const })
 }

@@ -60,8 +60,11 @@ export async function createDisplayViewModel(locator: ServiceLocator) {
       onStored(await service.updatePage(tournamentId, id, { ...page, was })),
     deletePage: async (id: number) => onStored(await service.deletePage(tournamentId, id)),
     movePage: async (id: number, dir: number) => onStored(await service.movePage(tournamentId, id, { dir })),
-    saveChannel: async (channel: ChannelInput, was?: ChannelInput) =>
-      onStored(await service.saveChannel(tournamentId, { ...channel, was })),
+    async saveChannel(channel: ChannelInput & { name: string }, was?: ChannelInput) {
+      const names = state.tv.channels.filter(({ id }) => id !== channel.id).map(({ name }) => name)
+      const name = channel.name.trim() || numberedName(names, (n) => i18n.t('tv.channel', { n }, 'Channel {n}'))
+      onStored(await service.saveChannel(tournamentId, { ...channel, name, was }))
+    },
     deleteChannel: async (id: number) => onStored(await service.deleteChannel(tournamentId, id)),
   }
 }

@@ -114,8 +114,9 @@ export function openPage(vm: DisplayViewModel, screen: ScreenView, page?: PageEn
       ${numberField(form, 'rows', t('tv.form.rows', 'Rows per screen (0 = to fit)'), { min: 0, max: 60 })}`
   }
 
-  /** Says what is wrong with the chosen file before anything is sent. */
-  async function withPicture(input: PageInput): Promise<PageInput> {
+  /** A text or picture with its name; says what is wrong with a chosen file before anything is sent. */
+  async function withContent(input: PageInput): Promise<PageInput> {
+    if (input.kind === 'text') return { ...input, name: input.name || kindLabels(t).text }
     if (input.kind !== 'image') return input
     if (!picture && !page) throw new Error(t('tv.imageMissing', 'Choose an image.'))
     if (!picture) return input
@@ -143,7 +144,7 @@ export function openPage(vm: DisplayViewModel, screen: ScreenView, page?: PageEn
         draw()
       }),
     async save(values) {
-      const input = await withPicture(inputOf(values))
+      const input = await withContent(inputOf(values))
       if (!page || !stored) return vm.addPage(screen.id, input)
       const { kind: _kind, ...was } = inputOf(stored)
       return vm.updatePage(page, input, was)

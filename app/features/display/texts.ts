@@ -23,7 +23,10 @@ export const kindLabels = (t: Translate) => ({
 
 /** What a page shows, and what of it. */
 export function pageSummary(page: PageEntry, t: Translate): { title: string; details: string[] } {
-  if (page.kind !== 'page') return { title: kindLabels(t)[page.kind], details: [page.name] }
+  if (page.kind !== 'page') {
+    const title = kindLabels(t)[page.kind]
+    return { title, details: page.name === title ? [] : [page.name] }
+  }
   return {
     title: pageLabel(page.type, t),
     details: [
