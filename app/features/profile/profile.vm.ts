@@ -1,5 +1,4 @@
 import { type Profile, profileOperations } from '../../core/engine/access/profile.operations'
-import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { sendPageEvent } from '../../core/page-events'
 import { askingFor } from '../../core/repositories/api/operations'
@@ -13,15 +12,11 @@ export async function createProfileViewModel(locator: ServiceLocator) {
     locator.get('authService'),
     locator.get('toastService'),
   ]
+  const { user } = authService.getState()
+  // Where nobody needs to sign in, nobody has a profile.
+  if (!user || user.virtual) return { i18n }
   const service = askingFor(locator.get('apiClient'), profileOperations)
-  let profile: Profile
-  try {
-    profile = await service.getProfile()
-  } catch (error) {
-    // Nobody is signed in, or nobody needs to.
-    if (isCoded(error, 'AUTH_REQUIRED')) return { i18n }
-    throw error
-  }
+  const profile = await service.getProfile()
 
   const identityOf = ({ user }: Profile) => ({ name: user.name, password: '', confirmation: '' })
   const form = createForm({ id: 'identity', i18n, values: identityOf(profile), lengths: { name: 100 } })

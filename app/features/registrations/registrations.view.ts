@@ -17,6 +17,7 @@ import { find, on, redraw } from '../../core/ui/dom'
 import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
+import { keptByCompetition } from '../../core/ui/kept'
 import { bindScreenControls } from '../../core/ui/screen-controls/screen-controls'
 import { openArcher, openArcherCard } from './archer.view'
 import { openClubBadge, openClubBadgeSync } from './club-badge-dialogs'
@@ -32,10 +33,15 @@ import { createSessionTable } from './session-table'
 export const createViewModel = createRegistrationsViewModel
 
 /** What the desk has filtered and folded away; it finds that again when it comes back. */
-const kept = { session: undefined as number | undefined, query: '', folded: new Set<number>() }
+const keptOf = keptByCompetition(() => ({
+  session: undefined as number | undefined,
+  query: '',
+  folded: new Set<number>(),
+}))
 
-function renderSessions({ state: { roster }, i18n }: RegistrationsViewModel): Html {
+function renderSessions({ state: { roster }, i18n, tournamentId }: RegistrationsViewModel): Html {
   const { t } = i18n
+  const kept = keptOf(tournamentId)
   const label = (n: number) => sessionLabel(n, i18n)
   const nameOf = (session: number, name: string) => ownSessionName(session, name, label(session))
   const chip = (session: number | undefined, label: string, name: string, count: number) => html`
@@ -105,7 +111,7 @@ export function render(vm: RegistrationsViewModel): Html {
         <h2 class="registrations-heading">${t('registrations.registeredArchers', 'Registered archers')}</h2>
         <label class="mw-search registrations-filter">
           ${icon(filterIcon)}
-          <input class="mw-input" type="search" data-role="filter" aria-label="${filter}" placeholder="${filter}" value="${kept.query}">
+          <input class="mw-input" type="search" data-role="filter" aria-label="${filter}" placeholder="${filter}" value="${keptOf(vm.tournamentId).query}">
         </label>
       </div>
       <div class="mw-stack" data-role="sessions">${renderSessions(vm)}</div>
@@ -124,6 +130,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   /** Each with what it shows. */
   const tables = new Map<number, DrawnTable>()
   const search = container.querySelector<HTMLInputElement>('[name=archer]')!
+  const kept = keptOf(vm.tournamentId)
 
   /** Goes on with the next in the queue. */
   function goOn() {
@@ -148,7 +155,7 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
 
   function draw() {
     const { registrations, clubBadges: badges } = vm!.state
-    // Another competition may lack the session that was chosen.
+    // The session that was chosen may be gone.
     if (!registrations.some(({ session }) => session === kept.session)) kept.session = undefined
     redraw(find(container, 'sessions'), renderSessions(vm!))
     for (const archers of registrations) {
