@@ -280,7 +280,7 @@ export function createBadgesStore(db: Database, { address = '' }: Caller = {}) {
       alone(
         tournamentId,
         async (db) => {
-          const seen = Object.keys(shown).map(Number)
+          const seen = Object.keys(shown).map(Number).filter(Boolean)
           const people = seen.length ? await readPeople(db, tournamentId, { ids: seen }) : []
           const changed = people.filter((person) => !isUpToDate(shown[person.id]!, person))
           const left = new Set(changed.map(({ id }) => id))

@@ -44,7 +44,7 @@ export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['
   new Map(
     Object.entries(order)
       .flatMap(([first, ids]) => ids.map((id, index) => [Number(id), Number(first) + index] as const))
-      .filter(([id]) => individuals.has(id)),
+      .filter(([id, rank]) => individuals.has(id) && rank > 0),
   )
 
 /**

@@ -33,7 +33,11 @@ const rows: typeof registrations = {
 
 const cancelled = {
   ...items<CancelledEntry>(
-    { type: 'object', properties: { licenseNumber: TEXT, sessionOrder: { type: 'integer' } } },
+    {
+      type: 'object',
+      required: ['licenseNumber', 'sessionOrder'],
+      properties: { licenseNumber: TEXT, sessionOrder: { type: 'integer' } },
+    },
     { description: 'Entries that do not hold any more: the answer names those who are still registered' },
   ),
   required: false,
