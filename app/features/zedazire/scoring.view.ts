@@ -120,6 +120,7 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
 
   on(panel, 'click', '[data-duel]', ({ dataset }) => {
     matches.turnTo(dataset.duel === vm.place.duel ? undefined : dataset.duel)
+    panel.querySelector('.zedazire-match__actions')?.scrollIntoView({ block: 'nearest' })
   })
   function typeScore(side: number, score: string) {
     const typed = matches.resultOf(openDuel())
