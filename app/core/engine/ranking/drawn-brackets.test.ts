@@ -133,7 +133,7 @@ test.each(Array.from({ length: 12 }, (_, index) => index))(
   },
 )
 
-test('behind a bracket, corrected scores give their ranks, but not to whoever plays on below it', async () => {
+test('behind a bracket, corrected scores give their ranks, but nobody that of whoever plays on below it', async () => {
   const [winner, ...others] = (await individuals()).filter(({ IndSO }) => !IndSO).toReversed()
   const player = others.at(-1)!
   const [{ EvCode, ...event } = { EvCode: '' }] = await db.query<EventsRow>(
@@ -148,8 +148,8 @@ test('behind a bracket, corrected scores give their ranks, but not to whoever pl
   await update('Qualifications', { QuScore: player.score, QuGold: 9 }, { QuId: winner!.IndId })
   await recomputeQualificationRanking(db, 1)
   const after = new Map((await individuals()).map((row) => [row.IndId, row]))
-  expect(after.get(winner!.IndId)).toMatchObject({ IndRank: player.IndRank, IndRankFinal: player.IndRank })
-  expect(after.get(player.IndId)).toMatchObject({ IndRank: player.IndRank + 1, IndRankFinal: player.IndRank })
+  expect(after.get(winner!.IndId)).toMatchObject({ IndRank: player.IndRank + 1, IndRankFinal: player.IndRank + 1 })
+  expect(after.get(player.IndId)).toMatchObject({ IndRank: player.IndRank, IndRankFinal: player.IndRank })
   expect(await isDrawn(WOMEN)).toBe(true)
 })
 

@@ -59,18 +59,16 @@ interface Standing {
 }
 
 /**
- * Whoever stands in a drawn bracket keeps his place, even after he has left the event. Behind it stand those who lost a
- * shoot-off for it, as that has parted them, and then all others as they are ranked among themselves: `placeOf` turns
- * such a rank into one of the event.
+ * Whoever stands in the drawn bracket of an event, or in one below it, keeps his place, even after he has left the event.
+ * Behind them stand those who lost a shoot-off, as that has parted them, and then all others as they are ranked among
+ * themselves: `placeOf` turns such a rank into one of the event.
  */
 export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readonly Standing[]) {
-  const idsOf = (events: readonly DrawnEvent[]) => new Set(slotsOf(brackets, events).map(({ id }) => id))
-  const inBracket = idsOf([event])
-  const playBelow = idsOf(treeOf(brackets.events, event).slice(1))
+  const inBrackets = new Set(slotsOf(brackets, treeOf(brackets.events, event)).map(({ id }) => id))
   const first = event.EvFirstQualified || 1
   // Where an elimination stage comes first, nobody stands in a match yet.
   const isInside = ({ id, rank, mark }: Standing) =>
-    inBracket.has(id) || (rank > 0 && rank < first) || (mark !== 0 && event.EvElimType !== 0)
+    inBrackets.has(id) || (rank > 0 && rank < first) || (mark !== 0 && event.EvElimType !== 0)
   const inside = stored.filter(isInside)
   const lost = stored
     .filter((one) => one.rank && one.mark > 0 && !isInside(one))
@@ -85,9 +83,7 @@ export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readon
       const before = standings.get(id) ?? { rank: 0, finalRank: 0 }
       if (insiders.has(id)) return { place: before.rank, finalPlace: before.finalRank }
       const place = lost.includes(id) ? places + lost.indexOf(id) + 1 : rank && places + lost.length + rank
-      // The brackets below give their players the final ranks.
-      const isFinal = !playBelow.has(id) && before.finalRank === before.rank
-      return { place, finalPlace: isFinal ? place : before.finalRank }
+      return { place, finalPlace: before.finalRank === before.rank ? place : before.finalRank }
     },
   }
 }
