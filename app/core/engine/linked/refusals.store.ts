@@ -43,6 +43,9 @@ function changeOf(row: Row): RefusedChange {
   }
 }
 
+/** What people decide by. */
+const toldIn = ({ web, refusal, anew }: Kept) => JSON.stringify([web?.values, refusal, anew])
+
 /** The changes that the web has refused, and what people decide about them. */
 export function createRefusalsStore(db: Database) {
   const rowsOf = (tournamentId: number) =>
@@ -150,7 +153,6 @@ export function createRefusalsStore(db: Database) {
         if (!seen) return []
         const kept: Kept = JSON.parse(Data)
         const next: Kept = { ...kept, ...seen }
-        const toldIn = ({ web, refusal, anew }: Kept) => JSON.stringify([web?.values, refusal, anew])
         const isNews = toldIn(kept) !== toldIn(next)
         const isResumed = seen.isFree && (isNews || !kept.isResumed)
         if (!isNews && !isResumed) return []
