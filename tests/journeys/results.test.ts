@@ -28,6 +28,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/results', 'Results')
+    await page.getByTitle('Grand Prix du Val de Loire / Results').waitFor()
     await onPad(page, '1A')
     await expectAccessible(page)
 
@@ -160,6 +161,18 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await read(page)
     await type('')
     await onPad(page, '1C')
+    // Whoever goes on with the arrow keys has answered no question.
+    await page.keyboard.press('ArrowLeft')
+    await page.keyboard.type('2')
+    await page.keyboard.press('ArrowRight')
+    await page.getByText('2 in place of 263?').waitFor()
+    await page.keyboard.press('ArrowRight')
+    await onPad(page, '1C')
+    await page.getByText('Typed, but not confirmed with Enter').waitFor()
+    await page.keyboard.type('27')
+    await page.getByRole('heading', { name: 'Live ranking' }).click()
+    await page.keyboard.type('1')
+    await page.getByRole('gridcell', { name: 'Score, 271' }).waitFor()
     const scores = () =>
       withDatabase((db) => db.query('SELECT QuD2Score AS score FROM Qualifications ORDER BY QuTargetNo LIMIT 3'))
     await expect.poll(scores).toEqual([{ score: 28 }, { score: 263 }, { score: 0 }])

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { rowOf } from '../../core/db/rows'
 import { Qualifications } from '../../core/db/schema/qualification'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
-import { type Course, enterAt, firstSpot, missingIn, nextSpot, previousSpot } from './course'
+import { type Course, callAt, enterAt, firstSpot, missingIn, nextSpot, previousSpot } from './course'
 
 /** Sessions of archers, each as the distances that he has shot: "12" has shot both, "-" none. */
 function courseOf(...sessions: string[]): Course {
@@ -35,6 +35,24 @@ test.each([
   ['nobody after the last one', ['12', '1'], '2/2/2', undefined],
 ])('after an archer comes %s', (_name, sessions, from, to) => {
   expect(textOf(nextSpot(courseOf(...sessions), spot(from)))).toBe(to)
+})
+
+test.each([
+  ['moved away', 'A B D E C', 'D'],
+  ['changed places with the next one', 'A B D C E', 'D'],
+  ['given his place to somebody from elsewhere', 'A B F D E C', 'D'],
+  ['gone', 'A B D E', 'D'],
+])('the hand goes on behind an archer who has %s', (_name, now, next) => {
+  const inOrder = (letters: string): Course => {
+    const archers = letters.split(' ').map((letter, index) => {
+      const QuId = letter.charCodeAt(0)
+      return rowOf(Qualifications, { QuId, QuTarget: index + 1 }) as unknown as ScoreRow
+    })
+    return { ...courseOf(), sessions: [{ session: 1, archers }] }
+  }
+  const from = callAt(inOrder('A B C D E F'), spot(`1/1/${'C'.charCodeAt(0)}`))
+  expect(String.fromCharCode(nextSpot(inOrder(now), from)!.archer)).toBe(next)
+  expect(String.fromCharCode(previousSpot(inOrder(now), from)!.archer)).toBe(now[now.indexOf('D') - 2])
 })
 
 test('whoever was left out comes again, and holds up nobody once he was passed', () => {

@@ -1,4 +1,5 @@
 import { sum } from '../../core/collections'
+import { placeLabel } from '../../core/engine/names'
 import type { Distance } from '../../core/engine/ranking/distances'
 import type { DistanceStatus } from '../../core/engine/results/completeness'
 import type { ScoreRow } from '../../core/engine/results/score-rows'
@@ -24,6 +25,36 @@ export interface Spot {
   archer: number
   /** Whether the end of the list was reached, and only those are visited again who were left out. */
   isBack?: boolean
+  /** Where the archer stood as he was called, and who came behind him there. */
+  place?: string
+  behind?: number
+}
+
+const archersOf = ({ sessions }: Course, session: number) =>
+  sessions.find((each) => each.session === session)?.archers ?? []
+
+/** Calls an archer where he stands now. */
+export function callAt(course: Course, spot: Spot): Spot {
+  const archers = archersOf(course, spot.session)
+  const index = archers.findIndex(({ QuId }) => QuId === spot.archer)
+  return { ...spot, place: archers[index] && placeLabel(archers[index]), behind: archers[index + 1]?.QuId }
+}
+
+/** Whether the archer has got another place since he was called. */
+export const isMoved = ({ session, place }: Spot, archer: ScoreRow) =>
+  place !== undefined && (place !== placeLabel(archer) || session !== (archer.QuSession || 1))
+
+/**
+ * Who comes before and behind somebody in the list. Whoever has been moved since he was called, or has gone, takes his
+ * user nowhere: the next card in the hand is that of who came behind him.
+ */
+function around(archers: readonly ScoreRow[], spot: Spot) {
+  const { archer, place, behind } = spot
+  const index = archers.findIndex(({ QuId }) => QuId === archer)
+  const hasLeft = place !== undefined && (index < 0 || isMoved(spot, archers[index]!))
+  const next = hasLeft ? archers.findIndex(({ QuId }) => QuId === behind) : index + 1
+  const end = next < 0 ? archers.length : next
+  return { before: archers.slice(0, end).filter(({ QuId }) => QuId !== archer), behind: archers.slice(end) }
 }
 
 /** The status of several archers together. */
@@ -68,7 +99,7 @@ export const missingBehind = (course: Course, from: Spot, to: Spot) =>
 
 /** Whom to begin with at a distance: somebody on this target, else the first, and who has no score before all others. */
 export function enterAt(course: Course, session: number, distance: Distance, target = 0): Spot {
-  const archers = course.sessions.find((each) => each.session === session)?.archers ?? []
+  const archers = archersOf(course, session)
   const open = archers.filter(isOpen(course, distance))
   const onTarget = ({ QuTarget }: ScoreRow) => target > 0 && QuTarget === target
   const archer = open.find(onTarget) ?? open[0] ?? archers.find(onTarget) ?? archers[0]
@@ -104,13 +135,12 @@ export function nextSpot(
   const { sessions, distances } = course
   const index = sessions.findIndex(({ session }) => session === spot.session)
   const archers = sessions[index]?.archers ?? []
-  const place = archers.findIndex(({ QuId }) => QuId === spot.archer)
-  const later = archers.slice(place + 1)
+  const { before, behind: later } = around(archers, spot)
   const lacksScore = isOpen(course, spot.distance)
   const isLeftOut = (archer: ScoreRow) => lacksScore(archer) && !passed.has(cardKey({ ...spot, archer: archer.QuId }))
   const archer = spot.isBack ? later.find(isLeftOut) : (later.find(lacksScore) ?? later[0])
   if (archer) return { ...spot, archer: archer.QuId }
-  const leftOut = archers.slice(0, Math.max(0, place)).find(isLeftOut)
+  const leftOut = before.find(isLeftOut)
   if (leftOut) return { ...spot, archer: leftOut.QuId, isBack: true }
   const distance = distances[distances.indexOf(spot.distance) + 1]
   if (distance && archers.length && !byTotal) return enterAt(course, spot.session, distance)
@@ -122,7 +152,7 @@ export function nextSpot(
 export function previousSpot({ sessions, distances }: Course, spot: Spot, byTotal = false): Spot | undefined {
   const index = sessions.findIndex(({ session }) => session === spot.session)
   const archers = sessions[index]?.archers ?? []
-  const before = archers[archers.findIndex(({ QuId }) => QuId === spot.archer) - 1]
+  const before = around(archers, spot).before.at(-1)
   if (before) return { ...spot, archer: before.QuId }
   const distance = byTotal ? undefined : distances[distances.indexOf(spot.distance) - 1]
   if (distance && archers.length) return { ...spot, distance, archer: archers.at(-1)!.QuId }

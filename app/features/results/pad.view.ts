@@ -9,17 +9,26 @@ import { icon } from '../../core/ui/icons/icons'
 import { cellAt, createScoreEntry, type ScoreGrid, select, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad } from '../../core/ui/scores/scores.view'
+import { isMoved } from './course'
 import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
 import { type PadGrid, padGrid } from './pad-cells'
 import type { Notice, ResultsViewModel } from './results.vm'
 import { placeOf } from './score-texts'
 import { type Mode, padSettings } from './score-typing'
+import { sessionLabel } from './timeline.view'
 
 const PICKING_MILLISECONDS = 1_000
 
-function noticeText(notice: Notice | undefined, name: string, { t }: ResultsViewModel['i18n']): string {
-  if (!notice) return ''
+/** Says that the archer on the pad has another place since he was called. */
+function movedText({ i18n, state: { spot } }: ResultsViewModel, archer: ScoreRow | undefined): string {
+  if (!archer || !isMoved(spot, archer)) return ''
+  const session = archer.QuSession || 1
+  const to = [session !== spot.session && sessionLabel(session, i18n), placeOf(archer)].filter(Boolean).join(' · ')
+  return i18n.t('results.pad.notice.moved', { from: spot.place || '--', to }, 'Place changed: {from} → {to}.')
+}
+
+function noticeText(notice: Notice, name: string, { t }: ResultsViewModel['i18n']): string {
   if (notice === 'back') return t('results.pad.notice.back', { name }, 'Back where you were typing: {name}.')
   const { missing } = notice
   if (!('to' in notice)) {
@@ -118,7 +127,11 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
       'identity',
       archer
         ? renderHead(vm, archer)
-        : html`<p class="mw-muted">${t('results.pad.nobody', 'Nobody shoots in this session yet.')}</p>`,
+        : html`<p class="mw-muted">${
+            state.spot.archer
+              ? t('results.pad.gone', 'This archer has been taken out of the competition.')
+              : t('results.pad.nobody', 'Nobody shoots in this session yet.')
+          }</p>`,
     )
     show('pad-bar', renderBar(archer))
     show(
@@ -179,7 +192,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     begun = spot
     show('badge', html`${archer ? placeOf(archer) : '--'}`)
     show('moves', renderMoves())
-    show('notice', html`${noticeText(state.notice, archer ? vm.typing.nameOf(archer) : '', i18n)}`)
+    const name = archer ? vm.typing.nameOf(archer) : ''
+    show('notice', html`${state.notice ? noticeText(state.notice, name, i18n) : movedText(vm, archer)}`)
     drawKeypad(grid.keys)
     drawCard()
     drawPicker()
@@ -298,8 +312,10 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   return {
     draw,
     focus,
-    /** Types a key that nothing else has taken. */
+    /** Types a key that nothing else has taken, behind what somebody was typing before he has clicked elsewhere. */
     takeKey(event: KeyboardEvent) {
+      const cell = cellAt({ ...gridOf(), entry })
+      if (cell?.state === 'unsaved') entry.typed ??= cell.value
       focus()
       document.activeElement?.closest('[data-scores]')?.dispatchEvent(new KeyboardEvent(event.type, event))
     },

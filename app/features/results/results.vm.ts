@@ -18,6 +18,7 @@ import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scor
 import type { ServiceLocator } from '../../core/ui/services'
 import {
   type Course,
+  callAt,
   cardKey,
   enterAt,
   firstSpot,
@@ -126,10 +127,14 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const entry = former?.entry ?? createScoreEntry('score')
   Object.assign(padSettings, former?.settings)
   const state = {
+    /** The header says it. */
+    get tournament() {
+      return stored.tournament
+    },
     archers,
     course,
     ties: stored.ties,
-    spot: former?.spot ?? firstSpot(course),
+    spot: former?.spot ?? callAt(course, firstSpot(course)),
     notice: undefined as Notice | undefined,
   }
 
@@ -138,15 +143,6 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     listeners.tell()
   }
 
-  /** Stays with an archer who has another place by now. Where he is gone, it goes on where the first score is missing. */
-  function findSpot() {
-    const archer = book.row(state.spot.archer)
-    const session = archer?.QuSession || 1
-    if (!archer) state.spot = firstSpot(state.course)
-    else if (session !== state.spot.session) state.spot = { ...state.spot, session }
-  }
-  findSpot()
-
   /** Works out anew what follows from the scores. */
   function readBook() {
     state.archers = book.rows()
@@ -154,7 +150,8 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   }
   function update() {
     readBook()
-    findSpot()
+    // The first archer of a competition has come.
+    if (!state.spot.archer) state.spot = callAt(state.course, firstSpot(state.course))
     tell()
   }
   const updateLater = afterPaint(update)
@@ -183,7 +180,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     }, NOTICE_MILLISECONDS)
   }
 
-  if (former?.spot.archer === state.spot.archer) tellNotice('back')
+  if (former) tellNotice('back')
 
   /** The cards that somebody has gone past without typing anything: their archers are not there. */
   const passed = new Set<string>()
@@ -198,7 +195,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
 
   function go(spot: Spot) {
     typing.saveArrows()
-    state.spot = spot
+    if (spot !== state.spot) state.spot = callAt(state.course, spot)
     update()
     textBefore = cardText()
     keepPlace()
@@ -265,10 +262,11 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     next,
     previous,
 
-    /** Saves, and goes to the archer beside. */
+    /** Saves, and goes to the archer beside. That answers no question: what it is about waits where it was typed. */
     turn(by: 1 | -1) {
-      if (by > 0) next()
-      else if (typing.saveTyped(state.spot)) previous()
+      if (!typing.openQuestion(state.spot) && !typing.saveTyped(state.spot)) return
+      if (by > 0) goOn()
+      else previous()
     },
 
     /** Gives up what was typed and never saved. */

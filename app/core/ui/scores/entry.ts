@@ -149,9 +149,8 @@ function nearest(cells: readonly ScoreCell[], distanceOf: Distance): ScoreCell |
   return best
 }
 
-/** One cell in a direction, as the arrow keys go. */
+/** One cell in a direction, as the arrow keys go. Where there is none, what is half typed goes on. */
 export function walk(grid: ScoreGrid, { down = 0, right = 0 }) {
-  settle(grid)
   const { at } = grid.entry
   const next = at && nearest(grid.cells, down ? acrossRows(at, down) : alongRow(at, right))
   if (next) select(grid, next)

@@ -62,6 +62,7 @@ test.each([
   ['an Enter after each value is no step of its own', '9 Enter 8 Enter 7 Enter 6', '9 8 7 6 - - - - -', 4],
   ['Enter goes to the next row, to the column where this one began', 'Enter 9 Tab Enter 8', '- - - 9 - - 8 - -', 7],
   ['arrows go to neighbours and stop at the edges', 'ArrowRight ArrowDown 7 ArrowUp ArrowUp 8', '- - 8 - 7 - - - -', 3],
+  ['an arrow key that leads nowhere ends no value', '1 ArrowUp 0', '10 - - - - - - - -', 1],
   ['a value taken back leaves its place to the next', '9 8 7 Backspace Backspace 6', '9 6 - - - - - - -', 2],
   ['unknown letters and digits do nothing', 'Z 9 é', '9 - - - - - - - -', 1],
 ])('%s', (_name, keys, expected, place) => {

@@ -48,7 +48,17 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
 
   const elementAt = ({ entry }: BoundScores) => entry.at && document.getElementById(cellId(entry, entry.at))
 
-  /** Brings the current cell into sight, and says beside it what became of it, until something scrolls. */
+  /** Takes the note away once its cell moves from below it. */
+  function hideOnScroll() {
+    const hide = ({ target }: Event) => {
+      const cell = elementAt(describe())
+      if (!cell || (target as Node).contains(cell)) note.remove()
+      else if (note.isConnected) hideOnScroll()
+    }
+    document.addEventListener('scroll', hide, { capture: true, once: true })
+  }
+
+  /** Brings the current cell into sight, and says beside it what became of it. */
   function showCurrent() {
     const grid = describe()
     const [element, text] = [elementAt(grid), cellAt(grid)?.note]
@@ -57,7 +67,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     note.textContent = text
     root.append(note)
     placeBeside(note, element)
-    document.addEventListener('scroll', () => note.remove(), { capture: true, once: true })
+    hideOnScroll()
   }
 
   /** Does what a key or a click asks for. */
