@@ -208,16 +208,14 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
     const division = divisionFor(book, row.divisionCode)
     const archerClass = classFor(book, row.classCode)
     const open = licence && getOpenClasses(book.classes, licence.LueSex, licence.LueCtrlCode ?? '', tournamentDate)
-    const openByFile =
-      identity.usingFileIdentity &&
-      getOpenClasses(book.classes, identity.lookupSex, identity.resolvedBirthDate, tournamentDate)
+    const fitting = open ?? getOpenClasses(book.classes, identity.lookupSex, identity.resolvedBirthDate, tournamentDate)
     const openDivisions = getAllowedDivisionsForSelection(book.divisions, book.classes, '', archerClass?.ClId ?? '')
     // What somebody is registered in stays, even if the desk has made an exception for him.
     if (!existing || !isOfCategory(existing, row)) {
       if (!division) say('division_not_found')
       if (!archerClass) say('class_not_found')
       if (open && !(archerClass && open.has(archerClass))) say('class_not_allowed_for_archer')
-      if (openByFile && archerClass && !openByFile.has(archerClass)) say('class_not_of_file_identity')
+      if (!open && archerClass && !fitting.has(archerClass)) say('class_not_for_archer')
       if (open && !(division && openDivisions.includes(division))) say('division_not_allowed_for_archer')
     }
 

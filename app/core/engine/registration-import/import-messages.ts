@@ -24,7 +24,7 @@ const MESSAGES = {
   division_not_found: DIVISION_NOT_FOUND,
   class_not_found: CLASS_NOT_FOUND,
   class_not_allowed_for_archer: ['error', 'Class is not allowed for this archer.'],
-  class_not_of_file_identity: ['warning', 'This class does not go with the sex or the date of birth in the file.'],
+  class_not_for_archer: ['warning', 'This class does not go with the archer’s sex or date of birth.'],
   division_not_allowed_for_archer: ['error', 'Division is not allowed for this class.'],
   club_unknown_without_code: [
     'warning',

@@ -199,7 +199,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
     // A woman among the men gets a rank there that is nobody's.
     expect(await said('insertOnly', guest(1, 'PETIT;Jeanne').replace('S1F', 'S1H'))).toEqual([
-      ['license_not_found_using_file_identity', 'class_not_of_file_identity'],
+      ['license_not_found_using_file_identity', 'class_not_for_archer'],
     ])
 
     await commitImportRegistrations({ tournamentId: 1, file: csv(changed[0]!) })
