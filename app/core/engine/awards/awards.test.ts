@@ -4,7 +4,7 @@ import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
 import { Teams } from '../../db/schema/teams'
 import { insertRow } from '../../db/statements'
-import { readPrinted } from '../day/day'
+import { type PrintedDay, readPrinted } from '../day/day'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createAwardsStore } from './awards.store'
 import { type AwardsConfig, type Ceremony, OPTIONS, parsePositions, TEXT_KEYS } from './ceremonies'
@@ -60,6 +60,17 @@ test('without a winner nobody gets the special prize, and without results the ce
   expect(script).not.toHaveProperty('special')
   expect(script).not.toHaveProperty('anthem')
   expect(buildCeremonyScript(config, () => [])[0]).toMatchObject({ empty: true, places: [] })
+})
+
+test('the archers of a team are called by their names, too', () => {
+  const members = [
+    { familyName: 'ROUX', givenName: 'Anne' },
+    { familyName: 'PETIT', givenName: 'Luc' },
+  ]
+  const detail = { event: { EvFinalFirstPhase: 0 }, entrants: [{ finalRank: 1, place: 1, clubName: 'Riom', members }] }
+  const day = { brackets: [{ code: 'R', team: true, detail }] } as unknown as PrintedDay
+  const [script] = buildCeremonyScript({ ...config, ceremonies: [{ ...ceremony, team: 1 }] }, resultsOf(day))
+  expect(script!.places).toMatchObject([{ name: 'Riom', archers: 'ROUX Anne, PETIT Luc' }])
 })
 
 describe.each(DIALECTS)('ceremonies on %s', (dialect) => {

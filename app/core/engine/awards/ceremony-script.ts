@@ -19,7 +19,7 @@ export interface CeremonyText {
   intro: Spoken
   presenters: Spoken[]
   /** The winner last. */
-  places: { rank: number; medal: Spoken; name: string; representing?: Spoken }[]
+  places: { rank: number; medal: Spoken; name: string; archers?: string; representing?: Spoken }[]
   special?: Spoken
   anthem?: Spoken
   applause: Spoken
@@ -33,6 +33,8 @@ export interface CeremonyResult {
   name: string
   club: string
   team: boolean
+  /** Who shoots for a team; the announcer calls them, too. */
+  archers?: string
   /** For the anthem; empty where a club is none. */
   country: string
   /** Whether the finals may still take the place away. */
@@ -69,8 +71,8 @@ function textOf(ceremony: Ceremony, results: readonly CeremonyResult[], config: 
       const presenter = presenterOf(prize)
       return presenter ? [sayName(text, presenter)] : []
     }),
-    places: placed.map(({ rank, name, club, team }) => ({
-      ...{ rank, name },
+    places: placed.map(({ rank, name, archers, club, team }) => ({
+      ...{ rank, name, ...(archers && { archers }) },
       medal: MEDALS[rank] ? say(MEDALS[rank]) : both(String(rank), String(rank)),
       ...(options.representCountry && club && { representing: say(team ? 'representingTeam' : 'representing', club) }),
     })),
@@ -106,8 +108,8 @@ export const resultsOf =
       const event = day.brackets.find((each) => each.code === code && each.team === Boolean(team))
       if (!event) return []
       const isBeforeFinals = awaitsFinals(event.detail)
-      return podium(event.detail).map(({ rank, name, clubName, clubCode }) => ({
-        ...{ rank, name, club: clubName, team: event.team },
+      return podium(event.detail).map(({ rank, name, club, clubName, clubCode }) => ({
+        ...{ rank, name, club: clubName, team: event.team, archers: event.team ? club : '' },
         country: countryOf(clubCode, clubName),
         isBeforeFinals,
       }))

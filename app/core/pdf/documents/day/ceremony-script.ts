@@ -47,9 +47,10 @@ export function buildAwardsScriptDocument(
       ...(ceremony.empty
         ? [{ text: t('prints.awards.noResult', 'No result yet for this ceremony.'), italics: true } as Block]
         : []),
-      ...ceremony.places.flatMap(({ medal, name, representing }): Block[] => [
+      ...ceremony.places.flatMap(({ medal, name, archers, representing }): Block[] => [
         { stack: say(medal, { bold: true }), margin: [0, 6, 0, 0] },
         { text: name, fontSize: 14, bold: true, alignment: 'center', margin: [0, 2, 0, 2] },
+        ...(archers ? [{ text: archers, fontSize: 12, alignment: 'center', margin: [0, 0, 0, 2] } as Block] : []),
         ...say(representing),
       ]),
       ...say(ceremony.special, { italics: true }),
