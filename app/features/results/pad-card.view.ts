@@ -48,7 +48,7 @@ export function renderCard(vm: ResultsViewModel, archer: ScoreRow, grid: PadGrid
   const { spot } = state
   const { distance } = spot
   const sum = vm.typing.typedSumAt(spot)
-  const typedSum = sum && renderTypedSum(sum, i18n, vm.typing.isHeld(spot) && !vm.isReadOnly())
+  const typedSum = sum && renderTypedSum(sum, i18n, !vm.isReadOnly())
   const label =
     padSettings.mode === 'total'
       ? t('results.right.totalScoreLabel', 'Total score')

@@ -194,7 +194,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const keepPlace = () => place.keep({ spot: state.spot, entry, settings: padSettings })
 
   function go(spot: Spot) {
-    typing.saveArrows()
+    typing.leave()
     if (spot !== state.spot) state.spot = callAt(state.course, spot)
     update()
     textBefore = cardText()

@@ -4,7 +4,7 @@ import { storedInstead } from '../../core/http/save-failures'
 import { failureText } from '../../core/i18n/failures'
 import type { CellState, ScoreCell, ScoreGrid } from '../../core/ui/scores/entry'
 import { faceKeys, printOf } from '../../core/ui/scores/face-keys'
-import { arrowsIn, type CardSave, distanceOf, faceOf, isTotal, mostOf } from './cards'
+import { arrowsIn, type CardSave, distanceOf, faceOf } from './cards'
 import type { CardsViewModel } from './cards.vm'
 
 /** One digit more than any score has, so that a slip shows. */
@@ -50,40 +50,33 @@ function arrowGrid(vm: CardsViewModel, card: QualificationContext, own: Distance
 }
 
 /** The sum of the distance, with its golds and X. */
-function totalGrid(vm: CardsViewModel, card: QualificationContext, own: DistanceCard): CardGrid {
+function totalGrid(vm: CardsViewModel, card: QualificationContext): CardGrid {
   const { t } = vm.i18n
   const { ToGolds, ToXNine } = vm.state.tournament
-  const most = mostOf(own)
-  const fields = [
-    ['Score', t('results.right.scoreLabel', 'Score'), own.score],
-    ['Gold', ToGolds.trim() || t('results.grid.gold10', '10'), own.gold],
-    ['Xnine', ToXNine.trim() || t('results.grid.x', 'X'), own.xnine],
-  ] as const
+  const labels = [
+    t('results.right.scoreLabel', 'Score'),
+    ToGolds.trim() || t('results.grid.gold10', '10'),
+    ToXNine.trim() || t('results.grid.x', 'X'),
+  ]
+  const { sum, columns } = vm.sumOf(card)
   const typed = vm.typed.of(card.qualificationId)
-  const columnOf = (column: number) => vm.columnOf(own.distance, fields[column]![0])
-  const isEntered = !card.typedTotal && (own.status !== 'empty' || isTotal(own))
   const disabled = !vm.mayScore() || vm.typedSum(card)?.isHeld
-  const keep = ({ column }: ScoreCell, text: string | null) => {
-    const [, , was] = fields[column]!
-    if (text === null || text === (isEntered ? String(was) : ''))
-      vm.typed.drop(card.qualificationId, [columnOf(column)])
-    else vm.typed.set(card.qualificationId, columnOf(column), { text, was })
-  }
   const question = vm.openQuestion(card)
+  const type = ({ column }: ScoreCell, text: string | null) => vm.sums.type(sum, columns[column]!, text)
   return {
-    cells: fields.map(([kind, label, stored], column): ScoreCell => {
-      const text = typed[columnOf(column)]?.text
-      const isWrong = most[kind] > 0 && Number(text) > most[kind]
+    cells: columns.map((name, column): ScoreCell => {
+      const isWrong = vm.sums.isWrong(sum, name)
+      const limit = vm.sums.limitOf(sum, name)
       return {
-        ...{ row: 0, column, label, value: text ?? (isEntered ? String(stored) : '') },
-        disabled,
-        ...(text !== undefined && { state: isWrong ? 'wrong' : 'unsaved' }),
-        note: isWrong ? t('results.pad.tooMuch', { limit: most[kind] }, 'At most {limit} here.') : question,
+        ...{ row: 0, column, label: labels[column]!, value: vm.sums.textOf(sum, name), disabled },
+        ...(typed[name] && { state: 'unsaved' }),
+        ...(isWrong && { state: 'wrong' }),
+        note: isWrong ? t('results.pad.tooMuch', { limit }, 'At most {limit} here.') : question,
       }
     }),
     keys: MOST_DIGITS,
-    typing: keep,
-    enter: keep,
+    typing: type,
+    enter: type,
   }
 }
 
@@ -92,5 +85,5 @@ export function cardGrid(vm: CardsViewModel): CardGrid {
   const card = vm.card()
   if (!card) return { cells: [], keys: 0, enter() {} }
   const own = distanceOf(card, vm.place.distance)
-  return vm.place.view === 'total' ? totalGrid(vm, card, own) : arrowGrid(vm, card, own)
+  return vm.place.view === 'total' ? totalGrid(vm, card) : arrowGrid(vm, card, own)
 }

@@ -190,7 +190,7 @@ export function renderCard(vm: CardsViewModel, card: QualificationContext): Html
     ${cards.length > 1 && renderArchers(vm, cards)}
     <div class="zedazire-card__ways">${renderDistances(vm, card)}${renderViews(vm)}</div>
     <div class="zedazire-card__body">
-      ${sum && renderTypedSum(sum, i18n, sum.isHeld && vm.mayScore())}
+      ${sum && renderTypedSum(sum, i18n, vm.mayScore())}
       ${
         view === 'total'
           ? renderTotal(vm, card, grid)
@@ -273,9 +273,8 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel) {
   })
   act('[data-role=save-total]', () => {
     scores.settle()
-    if (gridOf().cells.some(({ state }) => state === 'wrong')) return
     if (vm.saveTotal()) vm.next()
-    // Shows what was asked.
+    // Shows what is wrong, or was asked.
     else scores.settle()
   })
   on(panel, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))

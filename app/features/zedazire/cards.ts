@@ -2,13 +2,14 @@ import { sum } from '../../core/collections'
 import type { TargetsRow } from '../../core/db/schema'
 import type { Distance } from '../../core/engine/ranking/distances'
 import { arrowsOf, arrowValue, scoreArrowString } from '../../core/engine/scoring/arrows'
-import type { CountingLetters } from '../../core/engine/scoring/distance-rules'
+import { type CountingLetters, scoreLimits } from '../../core/engine/scoring/distance-rules'
 import { changeArrows, type PlacedArrows } from '../../core/engine/scoring/placed-arrows'
 import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
 import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
 import type { Save } from '../../core/services/save'
 import type { SaveService } from '../../core/services/save.service'
-import type { TypedSum } from '../../core/ui/scores/typed-sum'
+import type { SumCard } from '../../core/ui/scores/sum-typing'
+import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
 
 export type CardSave = Save<[QualificationScore]>
 
@@ -21,13 +22,6 @@ export const savesOf = (saveService: Pick<SaveService, 'of'>, tournamentId: numb
     .filter(({ args: [change] }) => change.tournamentId === tournamentId)
 
 const arrowCount = ({ ends, arrowsPerEnd }: DistanceCard) => ends * arrowsPerEnd
-
-/** The largest numbers that a distance can have, 0 where nobody has said how long it is. */
-export const mostOf = (own: DistanceCard) => ({
-  Score: own.mostPoints,
-  Gold: arrowCount(own),
-  Xnine: arrowCount(own),
-})
 
 function changeDistance(card: DistanceCard, change: QualificationScore, counting: CountingLetters): DistanceCard {
   const { score, gold, xnine, confirm } = change
@@ -78,12 +72,20 @@ export const typedSumsOf = ({ typedTotal }: QualificationContext, own: DistanceC
   typedTotal,
 })
 
-/** The number that was typed as a whole, where a card takes its arrows, or the sum of a distance. */
-export function typedSumOf(card: QualificationContext, own: DistanceCard, isBySum: boolean): TypedSum | undefined {
-  if (card.typedTotal) return { of: 'total', typed: card.typedTotal }
-  const isShot = arrowsOf(own.arrowString).length > 0
-  if (!own.score || !isTotal(own) || (isBySum && !isShot)) return undefined
-  return { of: 'distance', typed: own.score, ...(isShot && { arrows: arrowValue(own.arrowString) }) }
+/** The fields of a distance that is entered by its sum. */
+export const sumColumns = ({ distance }: DistanceCard) =>
+  (['Score', 'Gold', 'Xnine'] as const).map((kind): ScoreColumn => `QuD${distance}${kind}`)
+
+/** One distance of a card, as its sum is typed. */
+export function sumCard(card: QualificationContext, own: DistanceCard): SumCard {
+  const numbers = [own.score, own.gold, own.xnine]
+  const layout = { ends: own.ends, arrows: own.arrowsPerEnd }
+  return {
+    ...{ archer: card.qualificationId, name: `${card.place} ${card.listedName}`, letters: card.counting },
+    numbers: Object.fromEntries(sumColumns(own).map((column, index) => [column, numbers[index]])),
+    isShot: () => own.status !== 'empty' && !card.typedTotal,
+    limitsOf: () => scoreLimits({ ToMaxDistScore: own.mostPoints }, layout),
+  }
 }
 
 const distancesOf = (cards: readonly QualificationContext[]) => cards.flatMap((card) => card.distances)

@@ -1,37 +1,35 @@
 import { BEURSAULT_TYPE } from '../../core/engine/beursault/beursault'
-import type { Distance } from '../../core/engine/ranking/distances'
+import { arrowValue } from '../../core/engine/scoring/arrows'
 import { placeArrows } from '../../core/engine/scoring/placed-arrows'
 import type { QualificationContext } from '../../core/engine/zedazire/qualification-cards'
 import type { QualificationScore } from '../../core/engine/zedazire/score-requests'
 import { distanceText } from '../../core/ui/scores/distance-text'
 import { createScoreEntry } from '../../core/ui/scores/entry'
 import { printOf } from '../../core/ui/scores/face-keys'
-import { lowScoreQuestion, replacedQuestion } from '../../core/ui/scores/slips'
+import { createSumTyping } from '../../core/ui/scores/sum-typing'
 import { tellTakenBack } from '../../core/ui/scores/taken-back'
-import { type ScoreColumn, typedScoresOf } from '../../core/ui/scores/typed-scores'
+import { typedScoresOf } from '../../core/ui/scores/typed-scores'
 import type { ServiceLocator } from '../../core/ui/services'
 import {
   distanceOf,
   firstOpen,
-  mostOf,
   nextSpot,
   openDistance,
   openEnd,
   savesOf,
-  typedSumOf,
+  sumCard,
+  sumColumns,
   typedSumsOf,
   withChange,
 } from './cards'
-import type { CardView, FollowedPlace } from './place'
-
-/** The numbers of a distance that is entered by its sum. */
-const SUM_KINDS = ['Score', 'Gold', 'Xnine'] as const
+import type { FollowedPlace } from './place'
 
 /** The cards of the list: whose is open, and what is typed on it. */
 export function createCardsViewModel(locator: ServiceLocator, followed: FollowedPlace) {
   const { i18n, tournamentId, user, state, place, saveService, toastService, draw, show, refresh } = followed
   const router = locator.get('router')
   const typed = typedScoresOf(tournamentId, user)
+  const sums = createSumTyping(typed, i18n)
 
   /** The cards of the list, with what is on its way to the store already on them. */
   function cards(): QualificationContext[] {
@@ -56,7 +54,7 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     const whole = { tournamentId, ...change }
     const { name, distance, arrowString, arrowsPerEnd, score } = distanceOf(withChange(own, whole), place.distance)
     const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
-    const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') : score
+    const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') || '—' : score
     const label = `${own.place} ${own.listedName} · ${distanceText(name, distance, i18n)} ${what}`
     const take = ({ takenBack }: { takenBack: readonly string[] }) => {
       tellTakenBack(takenBack, i18n, toastService)
@@ -81,70 +79,55 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     save({ qualificationId, distance: shown.distance, arrows: { [number]: letter }, confirm: false, was })
   }
 
-  /** The card and distance of which somebody has said that a number typed as a whole may go. */
-  let replaced = ''
-  const spotOf = (own: QualificationContext) => [own.qualificationId, place.distance].join()
-
-  function typedSum(own: QualificationContext) {
-    const isBySum = place.view === 'total'
-    const sum = typedSumOf(own, distanceOf(own, place.distance), isBySum)
-    return sum && { ...sum, isHeld: replaced !== spotOf(own) && (sum.of === 'total' || !isBySum) }
+  /** The open distance of a card, as its sum is typed. */
+  function sumOf(own: QualificationContext) {
+    const shown = distanceOf(own, place.distance)
+    return { shown, sum: sumCard(own, shown), columns: sumColumns(shown) }
   }
-
-  const columnOf = (distance: Distance, kind: (typeof SUM_KINDS)[number]): ScoreColumn => `QuD${distance}${kind}`
 
   /** Saves the numbers that were typed for the open distance. */
-  function sendTotal(confirm: boolean) {
-    const own = card()
-    if (!own) return
-    const { distance, score, gold, xnine } = distanceOf(own, place.distance)
-    const [points, golds, xnines] = typedOf(own, distance)
+  function sendTotal(own: QualificationContext, confirm: boolean) {
+    const { shown, sum, columns } = sumOf(own)
+    const { distance, score, gold, xnine } = shown
+    const { values, was } = sums.take(sum, columns)
+    const [points = score, golds, xnines] = columns.map((column) => values[column])
+    const [wasScore = score, wasGold = gold, wasXnine = xnine] = columns.map((column) => was[column])
+    const { qualificationId, typedTotal } = own
+    if (points === null) {
+      // Taken back, it leaves the arrows that are there, if any.
+      const typedScore = wasScore === arrowValue(shown.arrowString) ? 0 : wasScore
+      return save({ qualificationId, distance, arrows: {}, was: { typedScore, typedTotal } })
+    }
     save({
-      ...{ qualificationId: own.qualificationId, distance, score: points ? Number(points.text) : score, confirm },
-      ...(golds && { gold: Number(golds.text) }),
-      ...(xnines && { xnine: Number(xnines.text) }),
-      was: {
-        ...{ score: points?.was ?? score, gold: golds?.was ?? gold, xnine: xnines?.was ?? xnine },
-        typedTotal: own.typedTotal,
-      },
+      ...{ qualificationId, distance, score: points, confirm },
+      ...(golds !== undefined && { gold: Number(golds) }),
+      ...(xnines !== undefined && { xnine: Number(xnines) }),
+      was: { score: wasScore, gold: wasGold, xnine: wasXnine, typedTotal },
     })
-    typed.drop(
-      own.qualificationId,
-      SUM_KINDS.map((kind) => columnOf(distance, kind)),
-    )
   }
-  const typedOf = ({ qualificationId }: QualificationContext, distance: Distance) =>
-    SUM_KINDS.map((kind) => typed.of(qualificationId)[columnOf(distance, kind)])
 
-  /** Asks about a sum that looks like a slip. */
-  function questionAbout(own: QualificationContext): string | undefined {
-    const { distance, ...shown } = distanceOf(own, place.distance)
-    const typing = typedOf(own, distance)
-    const numbers = typing.map((number) => number && Number(number.text))
-    const [score = shown.score, golds = shown.gold, xnines = shown.xnine] = numbers
-    return (
-      replacedQuestion(`${own.place} ${own.listedName}`, typing, i18n) ??
-      lowScoreQuestion({ score, golds, xnines }, own.counting, i18n)
-    )
-  }
-  /** The question that was put last. */
-  let asked: string | undefined
-
-  /**
-   * Sends what was typed before another card or distance is shown: whoever goes on by a touch means it, too. What cannot
-   * be right or looks like a slip waits there, as do tens without their score.
-   */
-  function leaveTotal() {
+  /** Sends what was typed of a sum. What cannot be right or looks like a slip waits there, as does what lacks its score. */
+  function sendTyped() {
     const own = place.view === 'total' ? card() : undefined
     if (!own) return
-    const shown = distanceOf(own, place.distance)
-    const numbers = typedOf(own, shown.distance)
-    const canBe = numbers.every((number, index) => {
-      const most = mostOf(shown)[SUM_KINDS[index]!]
-      return !number || !most || Number(number.text) <= most
-    })
-    if (numbers.some(Boolean) && canBe && !questionAbout(own) && (numbers[0] || shown.status !== 'empty'))
-      sendTotal(false)
+    const { shown, sum, columns } = sumOf(own)
+    const numbers = typed.of(own.qualificationId)
+    const score = numbers[columns[0]!]
+    const hasScore = score ? score.text !== '' : shown.status !== 'empty'
+    if (hasScore && columns.some((column) => numbers[column]) && sums.isSound(sum, columns)) sendTotal(own, false)
+  }
+
+  /** Before another card or distance is shown: whoever goes on by a touch means what he has typed, too. */
+  function leave() {
+    sendTyped()
+    sums.leave()
+  }
+
+  function turn(to: Partial<Pick<FollowedPlace['place'], 'card' | 'distance' | 'end' | 'view'>>) {
+    if ('card' in to || 'distance' in to) leave()
+    else sendTyped()
+    Object.assign(place, to)
+    draw()
   }
 
   return {
@@ -164,55 +147,49 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
       const all = cards()
       const [first] = all
       if (!first || !isOneTarget(all)) return
+      sums.leave()
       Object.assign(place, firstOpen(all, distance))
       const waiting = all.find((card) => openEnd(distanceOf(card, place.distance)) === place.end)
       place.card = (waiting ?? first).qualificationId
     },
     openCard(id: number) {
       const own = cards().find(({ qualificationId }) => qualificationId === id)
-      if (!own) return
-      leaveTotal()
       // Whoever turns to a neighbour stays at the same end.
-      if (!place.card) Object.assign(place, firstOpen([own]))
-      place.card = id
-      replaced = ''
-      draw()
+      if (own) turn({ ...(!place.card && firstOpen([own])), card: id })
     },
-    closeCard() {
-      leaveTotal()
-      place.card = undefined
-      draw()
-    },
-    leaveTotal,
-    turn(change: { distance?: Distance; end?: number; view?: CardView }) {
-      leaveTotal()
-      Object.assign(place, change)
-      draw()
-    },
+    closeCard: () => turn({ card: undefined }),
+    turn,
+    leave,
 
     /** A number that was typed as a whole, and whether it keeps its parts from being typed. */
-    typedSum,
-    /** Lets its parts take the place of that number. Arrows that are there do so at once. */
+    typedSum(own: QualificationContext) {
+      const { shown } = sumOf(own)
+      return sums.typedSum(typedSumsOf(own, shown), shown.arrowString, place.view !== 'total')
+    },
+    /** Lets its parts take the place of that number. */
     replaceTypedSum() {
-      const own = card()!
-      replaced = spotOf(own)
-      const { arrowString } = distanceOf(own, place.distance)
-      const first = arrowString.search(/\S/)
-      if (first >= 0) enterArrow(first + 1, arrowString[first]!)
+      sums.replaceTypedSum(sumOf(card()!).shown.arrowString, enterArrow)
       draw()
     },
     enterArrow,
 
-    columnOf,
+    sums,
+    sumOf,
     /** The question that waits for its answer. */
-    openQuestion: (own: QualificationContext) => (asked && asked === questionAbout(own) ? asked : undefined),
-    /** Saves the numbers that were typed for the open distance, which then counts as confirmed; or asks about them first. */
+    openQuestion(own: QualificationContext) {
+      const { sum, columns } = sumOf(own)
+      return sums.isAsked() ? sums.questionAbout(sum, columns) : undefined
+    },
+    /**
+     * Saves the numbers that were typed for the open distance, which then counts as confirmed. Answers false where they
+     * cannot be right, and once where they look like a slip.
+     */
     saveTotal(): boolean {
-      const own = card()
-      const question = own && questionAbout(own)
-      asked = question === asked ? undefined : question
-      if (!asked) sendTotal(true)
-      return !asked
+      const own = card()!
+      const { sum, columns } = sumOf(own)
+      const maySave = sums.maySave(sum, columns)
+      if (maySave) sendTotal(own, true)
+      return maySave
     },
 
     /** Marks a complete distance as confirmed, as it is shown here. */
@@ -230,8 +207,7 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     /** Where `next` leads. */
     nextSpot: () => nextSpot(cards(), { ...place, card: place.card ?? 0 }),
     next() {
-      Object.assign(place, this.nextSpot())
-      draw()
+      turn(this.nextSpot() ?? {})
     },
   }
 }

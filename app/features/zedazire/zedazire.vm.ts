@@ -27,7 +27,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
   let isCopied = false
 
   async function showList(type: ContextType, filter: Filter = {}, asked: Asked = {}) {
-    cards.leaveTotal()
+    cards.leave()
     Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, asked, card: undefined, duel: undefined })
     show({ list: undefined })
     await load()
@@ -47,7 +47,7 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     mayLock: () => followed.may(tournamentOperations.setLock),
 
     async openTab(tab: Tab) {
-      cards.leaveTotal()
+      cards.leave()
       place.tab = tab
       scanner = 'idle'
       isCopied = false

@@ -180,6 +180,10 @@ test('what is said beside a cell goes once a button of the screen has called ano
   entry.at = { row: 0, column: 0 }
   press('Escape')
   await expect.poll(() => document.querySelector('.mw-score-note')?.textContent).toBe('At most 360 here.')
+  // Whoever was called a moment ago gets the focus late.
+  scores.focus()
+  expect(document.querySelector('.mw-score-note')).not.toBeNull()
+  cells = cells.map(({ note: _note, ...cell }) => cell)
   scores.focus()
   expect(document.querySelector('.mw-score-note')).toBeNull()
 })

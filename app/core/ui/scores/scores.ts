@@ -146,7 +146,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   return {
     focus() {
       // The cells may be another archer's by now.
-      note.remove()
+      if (cellAt(describe())?.note !== note.textContent) note.remove()
       scores().focus({ preventScroll: true })
     },
     /** Enters what is half typed, before a button of the screen goes elsewhere. */
