@@ -11,6 +11,7 @@ import type { SqlValue, Statement } from '../db/database'
 import type { TournamentRow } from '../db/schema'
 import type { Credentials, SignInAnswer } from '../engine/access/sign-in-state'
 import type { ImportedLicenceList, ListProgress, SentLicenceList } from '../engine/archers/archer-files.operations'
+import type { KnownValues } from '../engine/linked/overlooked'
 import type { Vault } from '../engine/settings/link-codes'
 import type { ImportReport } from '../engine/tournament-files/import-report'
 import type { SentTournament, TournamentToImport } from '../engine/tournament-files/tournament-files.operations'
@@ -198,6 +199,8 @@ export interface RemoteLink {
   push(tournamentId: number): Promise<RemoteAnswer<PulledTournament | null>>
   resolveCreated(tournamentId: number): Promise<RemoteAnswer<boolean>>
   request(request: RemoteRequest): Promise<RemoteAnswer<unknown>>
+  /** What the web says that it takes of an operation; nothing where it lacks that. */
+  takenBy(method: string, path: string): Promise<RemoteAnswer<KnownValues | undefined>>
   authState(): Promise<RemoteAnswer<RemoteSignIn>>
   authLogin(credentials: Credentials): Promise<RemoteAnswer<RemoteSignIn>>
   authLogout(): Promise<RemoteAnswer<RemoteSignIn>>

@@ -46,6 +46,7 @@ interface Declaration<Takes extends Taken> {
   /** The bits that must not be locked, as far as the input decides about them. */
   locks?: number | ((input: Fields) => number)
 
+  /** A field that was once taken stays: linked computers of an earlier version wait with it for a web that knows it. */
   takes?: Takes
   /** What a path without a real id is answered, where that is more than which one is invalid. */
   refusal?: string

@@ -10,7 +10,8 @@ import { getParticipationFlags } from '../registrations/participation-flags'
 import type { Registration } from '../registrations/registration'
 import type { RegistrationBook } from '../registrations/registration-book'
 import { FLAG_FIELDS } from './import-fields'
-import { FIRST, SECOND, SIMPLE_FACTS, SIMPLE_KINDS, THIRD } from './simple-facts'
+import { FIRST, SECOND, SIMPLE_FACTS, THIRD } from './simple-facts'
+import { SIMPLE_KINDS } from './simple-kinds'
 
 const HEADER = [
   ...['Licence', 'Session', 'Division', 'Class', 'Target'],

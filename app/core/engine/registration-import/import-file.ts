@@ -1,7 +1,7 @@
 import { badRequest } from '../../errors'
 import type { Fields } from '../../records'
 import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS, type RowField } from './import-fields'
-import { SIMPLE_KINDS, type SimpleKind } from './simple-facts'
+import { SIMPLE_KINDS, type SimpleKind } from './simple-kinds'
 
 /** An archer in one session, as texts; an empty one says nothing. */
 export type ParticipantImportRow = Record<RowField, string> & { rowIndex: number }

@@ -5,7 +5,8 @@ import { textIn } from '../../text-files'
 import { inTurns } from '../../turns'
 import type { DirectiveList } from './import-fields'
 import { isExample, type ParsedImportFile, parsedFrom, requireLines, rowOfCells } from './import-file'
-import { SIMPLE_FACTS, SIMPLE_KINDS } from './simple-facts'
+import { SIMPLE_FACTS } from './simple-facts'
+import { SIMPLE_KINDS } from './simple-kinds'
 import { readWorkbook, type Sheet } from './workbook'
 
 interface Line {

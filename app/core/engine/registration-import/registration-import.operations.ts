@@ -6,6 +6,7 @@ import { TAKEN_BACK } from '../operations/known-brackets'
 import { SEEN_ARCHERS } from '../registrations/seen-archers'
 import { DIRECTIVE_FIELDS, DIRECTIVE_LISTS, type DirectiveList, ROW_FIELDS } from './import-fields'
 import type { RegistrationImportStore } from './registration-import.store'
+import { SIMPLE_KINDS } from './simple-kinds'
 
 const right = 'marwen.registrations'
 
@@ -13,7 +14,12 @@ const list = (fields: readonly string[]) =>
   kind<Fields[]>(
     {
       type: 'array',
-      items: { type: 'object', properties: Object.fromEntries(fields.map((name) => [name, { type: 'string' }])) },
+      items: {
+        type: 'object',
+        properties: Object.fromEntries(
+          fields.map((name) => [name, { type: 'string', ...(name === 'kind' && { enum: SIMPLE_KINDS }) }]),
+        ),
+      },
     },
     (given) => (Array.isArray(given) ? given.filter(isRecord) : undefined),
   )()

@@ -4,6 +4,7 @@ import type { Translator } from '../../i18n/i18n'
 import type { ExtraFact } from '../registrations/extra-facts'
 import type { Registration } from '../registrations/registration'
 import type { MessageCode } from './import-messages'
+import type { SimpleKind } from './simple-kinds'
 
 /** A fact about an archer that an import file says in lines of its own. */
 interface SimpleFact {
@@ -29,8 +30,7 @@ export const [FIRST, SECOND, THIRD] = ['0123456A', '0234567B', '0345678C'] as co
 
 const refusedCode = (text: string) => !/^[\w.-]+$/.test(text) && 'simple_directive_invalid_value'
 
-/** By their markers, such as ##DOB##, in the order in which a workbook's sheets are read. */
-const FACTS = {
+export const SIMPLE_FACTS: Readonly<Record<SimpleKind, SimpleFact>> = {
   DOB: {
     label: ({ t }) => t('registrations.import.simpleDirectives.kind.DOB', 'DOB'),
     sheets: ['dob', 'birthdate', 'birth date', 'date de naissance', 'naissance'],
@@ -110,8 +110,4 @@ const FACTS = {
     isOptional: true,
     stored: 'localBib',
   },
-} as const satisfies Record<string, SimpleFact>
-
-export type SimpleKind = keyof typeof FACTS
-export const SIMPLE_FACTS: Readonly<Record<SimpleKind, SimpleFact>> = FACTS
-export const SIMPLE_KINDS = Object.keys(FACTS) as SimpleKind[]
+}

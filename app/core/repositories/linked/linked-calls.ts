@@ -14,7 +14,7 @@ import { isFileContent } from '../../files'
 import { answerLost, isLost, isPassing, storedInstead } from '../../http/save-failures'
 import { sendPageEvent } from '../../page-events'
 import { type Fields, isRecord, recordOf } from '../../records'
-import { type Call, type Functions, isAway, type WebLine } from './web-line'
+import { type Call, type Functions, isAway, isLacking, type WebLine } from './web-line'
 
 /** Whoever types waits no longer for a network that may be gone: the change is kept here, and goes out later. */
 const WRITE_MILLISECONDS = 6_000
@@ -121,7 +121,7 @@ export function createLinkedCalls({ db, links, refusals, line, currentUser, ...t
       return await writeOnline(local, link, call, sent, canGoAgain)
     } catch (error) {
       line.noteFailure(error)
-      if (isAway(error) || isPassing(error)) return keep(local, link, call)
+      if (isAway(error) || isPassing(error) || isLacking(error)) return keep(local, link, call)
       if (isLost(error) && canGoAgain) return keep(local, link, call, true)
       // Somebody has changed it there, or taken it away.
       if ([404, 409].includes(Number(recordOf(error).status))) onNews(link)

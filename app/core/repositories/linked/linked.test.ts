@@ -13,6 +13,7 @@ import { createParticipantsStore } from '../../engine/registrations/participants
 import { createRegistrationsStore } from '../../engine/registrations/registrations.store'
 import { createResultsStore, webResults } from '../../engine/results/results.store'
 import { createTournamentStore } from '../../engine/tournaments/tournament.store'
+import { RELEASE_HEADER } from '../../http/release'
 import { dataOf } from './remote-answer'
 
 const PHOTO = `data:image/jpeg;base64,${Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]).toString('base64')}`
@@ -348,6 +349,43 @@ test('an older web takes what follows a note that it cannot keep', async () => {
   await computer.sync.sendPending()
   expect([await scoreOf(web, one!.QuId), await computer.sync.countWaiting()]).toEqual([299, 0])
 })
+
+test.each(['while the web answers', 'without a network'])(
+  'what a former version of the web would lose waits until that is updated: %s',
+  async (how) => {
+    const [one, other] = await archersIn(here)
+    const { fetch } = globalThis
+    const former = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+      const { status, headers, body } = await fetch(url, init)
+      const isDescription = String(url).endsWith('/openapi.yaml')
+      const text = isDescription && (await new Response(body).text()).replace(/\b(localBib:|- EMAIL\b)/g, 'x$1')
+      return new Response(text || body, {
+        status,
+        headers: { ...Object.fromEntries(headers), [RELEASE_HEADER]: 'former' },
+      })
+    })
+    if (how === 'without a network') await network.turn('gone')
+    const participants = computer.create('participants')
+    await participants.saveDetails(1, one!.QuId, { email: 'one@example.org' })
+    await participants.saveDetails(1, one!.QuId, { localBib: '7' })
+    const lines = { simpleDirectives: [{ kind: 'EMAIL', licenseNumber: other!.EnCode, value: 'other@example.org' }] }
+    await computer.create('registrationImport').commitImportRegistrations({ tournamentId: 1, ...lines })
+    await comeHome()
+
+    const known = async (db: Database) => {
+      const store = createParticipantsStore(db)
+      const { email, localBib } = await store.details(1, one!.QuId)
+      return [email, localBib, (await store.details(1, other!.QuId)).email]
+    }
+    const typed = ['one@example.org', '7', 'other@example.org']
+    expect([await known(here), await known(web)]).toEqual([typed, ['one@example.org', '', '']])
+    expect(computer.sync.status()).toMatchObject({ pending: 2, refused: 0, lastError: { code: 'WEB_IS_OLDER' } })
+
+    former.mockRestore()
+    await comeHome()
+    expect([await known(here), await known(web), await computer.sync.countWaiting()]).toEqual([typed, typed, 0])
+  },
+)
 
 test('a phase that is opened here lets pass what it has held up', async () => {
   const [one] = await archersIn(here)

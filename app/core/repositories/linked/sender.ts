@@ -12,7 +12,7 @@ import { isLost } from '../../http/save-failures'
 import type { RemoteLink } from '../../platform/desktop-api'
 import { recordOf } from '../../records'
 import { dataOf } from './remote-answer'
-import { type Call, isLacking, isRefused, type WebLine } from './web-line'
+import { type Call, isLacking, isRefused, type WebLine, webIsOlder } from './web-line'
 
 /** What keeps all changes of a competition from going out. */
 export interface Obstacle {
@@ -130,7 +130,7 @@ export function createSender({ db, remote, line }: Collaborators) {
       if (isLocked && (await openPhase(link))) return sendOne(entry, link)
       await links.putBack(entry)
       if (isLocked) obstacle = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
-      if (isLacking(error)) obstacle = { code: 'UNKNOWN_CHANGE', message: `${entry.domain}.${entry.name}` }
+      if (isLacking(error)) obstacle = webIsOlder()
       return 'heldUp'
     }
   }

@@ -1,5 +1,8 @@
+import { operationOf } from '../../engine/linked/journal'
+import { isOverlooked } from '../../engine/linked/overlooked'
+import { sentSchema, splitArguments } from '../../engine/operations/arguments'
 import type { Api } from '../../engine/operations/domains'
-import { isCoded } from '../../errors'
+import { codedError, isCoded } from '../../errors'
 import { isLost, isPassing } from '../../http/save-failures'
 import type { RemoteLink, RemoteRequest } from '../../platform/desktop-api'
 import { makeWebBuilders } from '../api'
@@ -21,8 +24,10 @@ export type Online = boolean | 'revoked' | null
 export const isAway = (error: unknown) =>
   ['OFFLINE', 'NOT_LINKED', 'APP_TOKEN_INVALID'].some((code) => isCoded(error, code))
 
-/** An older web lacks what this computer can do. */
-export const isLacking = (error: unknown) => isCoded(error, 'NOT_FOUND') && error.message === 'Route not found'
+/** An older web lacks what this computer can do, or something of it. */
+export const isLacking = (error: unknown) =>
+  isCoded(error, 'WEB_IS_OLDER') || (isCoded(error, 'NOT_FOUND') && error.message === 'Route not found')
+export const webIsOlder = () => codedError('WEB_IS_OLDER', 'errors.WEB_IS_OLDER')
 
 /** Whether the web has said no to a change, rather than nothing, or that all have to wait. */
 export const isRefused = (error: unknown) =>
@@ -44,12 +49,24 @@ export function createWebLine(remote: RemoteLink, onChange: (online: Online) => 
     else if (isAway(error) || isLost(error)) set(false)
   }
 
+  /** Lets nothing go out that an older web would leave out, and say that it has stored all. */
+  async function requireKnown(call: Call) {
+    const operation = operationOf(call)!
+    // Nobody types what may go later.
+    if (operation.method === 'GET' || operation.linked === 'later') return
+    const taken = await dataOf(remote.takenBy(operation.method, operation.path))
+    const { sent } = splitArguments(operation, call.args)
+    if (taken && isOverlooked(sent, sentSchema(operation), taken)) throw webIsOlder()
+  }
+
   return {
     online: () => online,
     noteFailure,
 
     /** Has the web do something, as one of its own pages would ask for it. */
-    async call({ domain, name, args }: Call, context: Pick<RemoteRequest, 'user' | 'competition' | 'patience'>) {
+    async call(call: Call, context: Pick<RemoteRequest, 'user' | 'competition' | 'patience'>) {
+      await requireKnown(call)
+      const { domain, name, args } = call
       const repository = makeWebBuilders(createRemoteApiClient({ remote, ...context }))[domain]!() as object
       const answer = await (repository as Functions)[name]!(...args)
       // Another person's token says nothing of who works here.

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Database } from '../../../core/db/database'
 import type { MwSyncTournamentRow, TournamentRow } from '../../../core/db/schema'
 import { deleteRows, type RowValues, updateRows, upsertRow } from '../../../core/db/statements'
@@ -22,6 +23,7 @@ import { codeOf } from '../../../core/engine/tournaments/tournament-code'
 import { readTournamentState } from '../../../core/engine/tournaments/tournament-state'
 import { codedError, isCoded } from '../../../core/errors'
 import { DATABASE_HEADER } from '../../../core/http/opened-database'
+import { RELEASE_HEADER } from '../../../core/http/release'
 import { withBytes } from '../../../core/node/rows-in-json'
 import type {
   LinkDetails,
@@ -34,7 +36,7 @@ import type {
 import { normalizeBaseUrl } from './base-url'
 import { createLinkTokens, notLinked } from './link-tokens'
 import { createSignIn, type Issued, loginKey, proofOf } from './sign-in'
-import { askWeb, dataIn, isRevoked, isUnanswered, type WebRequest } from './web-calls'
+import { askWeb, dataIn, isRevoked, isUnanswered, offline, readDescription, type WebRequest } from './web-calls'
 
 /** One screen's write or read; longer, and whoever types would wait for a network that is gone. */
 const REQUEST_MILLISECONDS = 20_000
@@ -65,6 +67,9 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   let seenAt = 0
   /** Those that are on their way. */
   let pictures: Promise<number> | undefined
+  /** What the web says of itself, until it has another release. */
+  let description: ReturnType<typeof readDescription> | undefined
+  let release: string | null
 
   /** Asks the linked web edition, as who works here unless somebody else is named. */
   async function ask<Data>(request: Omit<WebRequest, 'token'>, user?: string) {
@@ -77,6 +82,10 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       if (next === token) throw error
       return askWeb<Data>(link.BaseUrl, { ...request, token: next })
     })
+    if (answer.headers.get(RELEASE_HEADER) !== release) {
+      release = answer.headers.get(RELEASE_HEADER)
+      description = undefined
+    }
     // The disk takes longer for it than the web for most answers.
     if (Date.now() - seenAt > SEEN_MILLISECONDS) {
       seenAt = Date.now()
@@ -324,6 +333,19 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
         : []
       const asked = { method, path, body, source: link?.Source, patience }
       return (await ask(asked, user)).envelope
+    },
+
+    async takenBy(method: string, path: string) {
+      const { BaseUrl } = await tokens.requireLink()
+      description ??= readDescription(BaseUrl).catch((error) => {
+        description = undefined
+        throw error
+      })
+      // On a thin line it comes later, and whoever types does not wait for it.
+      const late = pause(STATUS_MILLISECONDS, undefined, { ref: false }).then(() => {
+        throw offline()
+      })
+      return (await Promise.race([description, late]))(method, path)
     },
 
     authState: signIn.authState,

@@ -1,3 +1,5 @@
+import { parse } from 'yaml'
+import type { KnownValues } from '../../../core/engine/linked/overlooked'
 import { codedError, isCoded } from '../../../core/errors'
 import { DATABASE_HEADER } from '../../../core/http/opened-database'
 import { readBytes } from '../../../core/node/rows-in-json'
@@ -99,3 +101,27 @@ export const isRevoked = (error: unknown) => isCoded(error, 'APP_TOKEN_INVALID')
 
 /** Whether no web edition has answered, or nobody knows. */
 export const isUnanswered = (error: unknown) => isCoded(error, 'OFFLINE') || isCoded(error, 'ANSWER_LOST')
+
+interface Described {
+  parameters?: readonly { name?: string; schema?: KnownValues }[]
+  requestBody?: { content: Readonly<Record<string, { schema: KnownValues }>> }
+}
+
+/** Reads what a web edition says of itself: by paths and methods, what it takes. */
+export async function readDescription(baseUrl: string) {
+  const described = await fetch(`${baseUrl}/api/v1/index.php/openapi.yaml`, {
+    redirect: 'manual',
+    signal: AbortSignal.timeout(PATIENCE_MILLISECONDS),
+  })
+    .then(async (answer) => recordOf(parse(await answer.text())).paths)
+    .catch(() => {})
+  if (!isRecord(described)) throw offline()
+  const paths = described as Readonly<Record<string, Readonly<Record<string, Described>>>>
+  return (method: string, path: string): KnownValues | undefined => {
+    const operation = paths[path.replace(/[#:](\w+)/g, '{$1}')]?.[method.toLowerCase()]
+    if (!operation) return
+    const { parameters = [], requestBody } = operation
+    const [body] = Object.values(requestBody?.content ?? {})
+    return body?.schema ?? { properties: Object.fromEntries(parameters.map(({ name, schema }) => [name, schema])) }
+  }
+}

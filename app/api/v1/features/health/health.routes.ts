@@ -15,6 +15,6 @@ export const health = [
   ),
   route(
     get('/openapi.yaml', { summary: 'Read this description', right: 'everybody', accounts: true }),
-    () => new Answer(createReadStream(DESCRIPTION), 200, { 'Content-Type': 'application/yaml' }),
+    () => new Answer(createReadStream(DESCRIPTION), 200, { 'Content-Type': 'text/yaml; charset=utf-8' }),
   ),
 ]

@@ -1,0 +1,23 @@
+import { type Fields, isGroup } from '../../records'
+
+/** What a schema says of the values that another version may not know. */
+export interface KnownValues {
+  enum?: readonly unknown[]
+  items?: KnownValues
+  properties?: Readonly<Record<string, KnownValues>>
+}
+
+const isSaid = (value: unknown) => value !== undefined && value !== null && value !== ''
+
+/**
+ * Whether who knows just what `there` names would overlook something, and say that all went well. What this version does
+ * not name itself says nothing.
+ */
+export function isOverlooked(sent: unknown, own: KnownValues = {}, there: KnownValues = {}): boolean {
+  if (Array.isArray(sent)) return sent.some((item) => isOverlooked(item, own.items, there.items))
+  if (!isGroup(sent)) return Boolean(own.enum?.includes(sent)) && !there.enum?.includes(sent)
+  return Object.entries(own.properties ?? {}).some(([name, schema]) => {
+    const known = there.properties?.[name]
+    return isSaid((sent as Fields)[name]) && (!known || isOverlooked(sent[name], schema, known))
+  })
+}
