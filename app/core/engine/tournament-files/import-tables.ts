@@ -57,7 +57,6 @@ const FURTHER = [
   'Images',
   'IskData',
   'MwDeviceEnds',
-  'MwGates',
   'Photos',
   'QuTieBreakExtra',
   'RecAreas',
