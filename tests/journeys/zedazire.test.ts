@@ -76,6 +76,15 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await enterCode(page, '@1001')
   await page.getByRole('button', { name: '1A', pressed: true }).waitFor()
   await expectAccessible(page)
+  // A barcode reader types into the open card, too: that leads to another one, and enters no arrow.
+  for (const [code, place] of [
+    ['@1002', '2A'],
+    ['@1001', '1A'],
+  ] as const) {
+    await page.keyboard.type(code)
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: place, pressed: true }).waitFor()
+  }
   const context = page.context()
   await context.setOffline(true)
   await typeEnd(page, '1A', 'X', '10', '9', '9', '8', 'M')

@@ -18,3 +18,54 @@ export function takeScans(screen: HTMLElement, fieldOf: () => HTMLInputElement |
     field?.select()
   })
 }
+
+/** In which no hand presses a further key, and a reader some of them. */
+const READER_MILLISECONDS = 50
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'CapsLock']
+/** What a quick hand never types in one go. */
+const CODE = /^(.{5,}|.*[^\dA-Z].*.)$/i
+
+interface Heard {
+  type: (event: KeyboardEvent) => void
+  /** Gets the whole code. */
+  scan: (code: string) => void
+}
+
+/**
+ * Tells a barcode reader from a hand where letters and digits mean something by themselves: each key waits until no other
+ * one has followed at once.
+ */
+export function hearReader({ type, scan }: Heard) {
+  let keys: KeyboardEvent[] = []
+  let pause: ReturnType<typeof setTimeout> | undefined
+
+  /** Passes on what was heard; answers whether it was a code. */
+  function end(): boolean {
+    clearTimeout(pause)
+    const heard = keys
+    keys = []
+    const text = heard.map(({ key }) => key).join('')
+    const isCode = CODE.test(text)
+    if (isCode) scan(text)
+    else for (const event of heard) type(event)
+    return isCode
+  }
+
+  return {
+    end,
+    /** Answers whether the key waits, or is the Enter behind a code. */
+    hear(event: KeyboardEvent): boolean {
+      const { key, timeStamp, repeat, ctrlKey, altKey, metaKey } = event
+      if (repeat || MODIFIERS.includes(key)) return false
+      // A page that is busy hears late of keys that a hand has pressed.
+      if (keys.length && timeStamp - keys.at(-1)!.timeStamp > READER_MILLISECONDS) end()
+      // Both of them together are the key for signs such as "@".
+      const isTyped = key.length === 1 && !metaKey && ctrlKey === altKey
+      if (!isTyped) return end() && key === 'Enter'
+      keys.push(event)
+      clearTimeout(pause)
+      pause = setTimeout(end, READER_MILLISECONDS)
+      return true
+    },
+  }
+}

@@ -213,8 +213,8 @@ export function renderCard(vm: CardsViewModel, card: QualificationContext): Html
     </div>`
 }
 
-/** Lets the cards be filled. `draw` draws them anew. */
-export function bindCard(panel: HTMLElement, vm: CardsViewModel) {
+/** Lets the cards be filled, and leads elsewhere by a code that is read meanwhile. */
+export function bindCard(panel: HTMLElement, vm: CardsViewModel, scan: (code: string) => void) {
   const { entry } = vm
   const gridOf = (): CardGrid => cardGrid(vm)
   let begun = ''
@@ -235,7 +235,7 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel) {
     return true
   }
 
-  const scores = bindScores(panel, () => ({ ...gridOf(), i18n: vm.i18n, entry, redraw: vm.draw, confirm: goOn }))
+  const scores = bindScores(panel, () => ({ ...gridOf(), i18n: vm.i18n, entry, redraw: vm.draw, confirm: goOn, scan }))
   const focus = () => {
     if (panel.querySelector('[data-scores]')) scores.focus()
   }

@@ -39,6 +39,8 @@ function matchScreen(vm: MatchesViewModel, read: BracketDetail, duel: MatchDuel)
         listener()
       }),
     holdsTeams: true,
+    // Another code is opened once this match is closed.
+    scan() {},
     enterMatch(eventCode, matchNo, { mode, sides, was }, label, shownIn) {
       // Confirmed as soon as somebody has won it.
       const score = { tournamentId, teamEvent, eventCode, pairBase: matchNo, mode, sides, was, confirm: true }

@@ -147,5 +147,5 @@ export function bindScoring(panel: HTMLElement, vm: ZedazireViewModel) {
   on(panel, 'click', '[data-role=confirm-match]', () => matches.confirmMatch(openDuel()))
   on(panel, 'click', '[data-role=advance]', () => matches.advance(openDuel()))
   on(panel, 'click', '[data-role=back]', vm.closeCard)
-  return bindCard(panel, vm.cards)
+  return bindCard(panel, vm.cards, vm.takeScan)
 }

@@ -33,6 +33,28 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     await load()
   }
 
+  /** Opens what a code names. Without a network, the code waits among the recent ones. */
+  async function openCode(text: string) {
+    const named = readAccessAddress(text)
+    if (named && named !== tournamentId) {
+      location.hash = `#/zedazire?tournamentId=${named}`
+      return
+    }
+    const scan: ScanResult = parseScanPayload(text)
+    const { tournamentCode, contextType, filter, distance } = scan
+    if (tournamentCode && !isSameCode(tournamentCode, state.tournament.ToCode)) {
+      const message = t(
+        'zedazire.scan.otherCompetition',
+        { code: tournamentCode },
+        'This code belongs to another competition: {code}.',
+      )
+      toastService.error(message)
+      return
+    }
+    keepScan(tournamentId, { text: scan.rawValue, waits: true })
+    await showList(contextType, filter, { code: scan.rawValue, distance })
+  }
+
   return {
     ...followed,
     cards,
@@ -73,26 +95,10 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
       draw()
     },
 
-    /** Opens what a code names. Without a network, the code waits among the recent ones. */
-    async openCode(text: string) {
-      const named = readAccessAddress(text)
-      if (named && named !== tournamentId) {
-        location.hash = `#/zedazire?tournamentId=${named}`
-        return
-      }
-      const scan: ScanResult = parseScanPayload(text)
-      const { tournamentCode, contextType, filter, distance } = scan
-      if (tournamentCode && !isSameCode(tournamentCode, state.tournament.ToCode)) {
-        const message = t(
-          'zedazire.scan.otherCompetition',
-          { code: tournamentCode },
-          'This code belongs to another competition: {code}.',
-        )
-        toastService.error(message)
-        return
-      }
-      keepScan(tournamentId, { text: scan.rawValue, waits: true })
-      await showList(contextType, filter, { code: scan.rawValue, distance })
+    openCode,
+    /** A reader has typed it into the open card, which stays open unless the code names a card or match. */
+    async takeScan(text: string) {
+      if (parseScanPayload(text).subject.kind !== 'text') await openCode(text)
     },
 
     async search(search: string) {

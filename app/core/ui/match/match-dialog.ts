@@ -63,6 +63,8 @@ export interface MatchScreen extends Brackets {
   onChange(dialog: Element, listener: () => void): void
   /** Whether the winner of a team match goes on by a step of its own. */
   holdsTeams?: boolean
+  /** Takes a code from a barcode reader, which may be at hand on phones. */
+  scan?(code: string): void
   /** Lets the opponents change places, where the screen offers that. */
   swap?(code: string, matchNo: number): Promise<unknown>
 }
@@ -258,6 +260,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     ...matchCells(shown),
     i18n,
     entry: shown.entry,
+    scan: screen.scan,
     redraw() {
       problem = ''
       draw()

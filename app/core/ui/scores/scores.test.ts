@@ -56,6 +56,7 @@ beforeEach(() => saved.mockClear())
 
 test.each([
   ['each value calls the next cell', 'X 9 M 0', 'X 9 M M - - - - -', 4],
+  ['a 10 may have its 0 behind Shift', '1 Shift 0', '10 - - - - - - - -', 1],
   ['a 1 waits for the 0 of a 10', '1 0 1 1 0', '10 1 10 - - - - - -', 3],
   ['a 1 is an arrow once another value follows', '1 9', '1 9 - - - - - - -', 2],
   ['Enter confirms a 1', '1 Enter 5', '1 5 - - - - - - -', 2],
@@ -186,4 +187,25 @@ test('what is said beside a cell goes once a button of the screen has called ano
   cells = cells.map(({ note: _note, ...cell }) => cell)
   scores.focus()
   expect(document.querySelector('.mw-score-note')).toBeNull()
+})
+
+test.each([
+  ['@1005', ['@1005'], []],
+  ['0123456A-CL-S1F-1', ['0123456A-CL-S1F-1'], []],
+  ['X109', [], ['X', '10', '9']],
+])('%s typed at once is a code, or arrows of a quick hand', (text, codes, arrows) => {
+  const scan = vi.fn()
+  open('- - - - - - - - -', { scan })
+  for (const key of text) press(key)
+  press('Enter')
+  expect([scan.mock.calls.flat(), saved.mock.calls.flat()]).toEqual([codes, arrows])
+})
+
+test('what a hand types shows once no other key has followed at once', async () => {
+  open('- - - - - - - - -', { scan() {} })
+  for (const key of 'XXXXX') {
+    press(key)
+    await new Promise((after) => setTimeout(after, 60))
+  }
+  expect(shown()).toBe('X X X X X - - - -')
 })

@@ -1,5 +1,6 @@
 import { on } from '../dom'
 import { placeBeside } from '../placement'
+import { hearReader } from '../scanned-field'
 import { isSecondTap } from '../second-press'
 import { cellAt, clear, confirm, erase, type ScoreGrid, select, settle, step, touch, type, walk } from './entry'
 import { cellId } from './scores.view'
@@ -11,6 +12,8 @@ export interface BoundScores extends ScoreGrid {
   confirm?: (isTyped: boolean) => void
   /** What the left and right arrow keys do instead of going to the neighbour. */
   turn?: (by: 1 | -1) => void
+  /** Takes a code from a barcode reader, which would else be typed into the cells. */
+  scan?: (code: string) => void
 }
 
 const ARROWS: Record<string, { down?: 1 | -1; right?: 1 | -1 }> = {
@@ -114,11 +117,17 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     else if (key === 'Escape' && grid.entry.typed !== null) {
       grid.entry.typed = null
       grid.typing?.(cellAt(grid)!, grid.entry.before)
-    } else return type(grid, characterOf(event))
+    } else return key.length === 1 && type(grid, characterOf(event))
     return true
   }
 
+  const reader = hearReader({
+    type: (event) => act((grid) => press(grid, event)),
+    scan: (code) => describe().scan?.(code),
+  })
+
   on(root, 'keydown', '[data-scores]', (_scores, event) => {
+    if (describe().scan && reader.hear(event)) return event.preventDefault()
     if (event.ctrlKey || event.metaKey || event.altKey) return
     if (act((grid) => press(grid, event))) event.preventDefault()
   })
@@ -126,6 +135,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
   )
   on<HTMLElement>(root, 'focusout', '[data-scores]', (scores) => {
+    reader.end()
     note.remove()
     // Another window has come in front: what is half typed goes on afterwards.
     if (scores === document.activeElement) return
@@ -133,7 +143,10 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   })
 
   // A second finger comes down before the first has left, and then there is no click.
-  const pressKey = ({ dataset: { scoreKey = '' } }: HTMLElement) => act((grid) => touch(grid, scoreKey))
+  function pressKey({ dataset: { scoreKey = '' } }: HTMLElement) {
+    reader.end()
+    act((grid) => touch(grid, scoreKey))
+  }
   on(root, 'pointerdown', '[data-score-key]', (key, event) => {
     event.preventDefault()
     if (event.button === 0 && !isSecondTap(event)) pressKey(key)
