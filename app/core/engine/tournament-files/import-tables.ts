@@ -57,6 +57,7 @@ const FURTHER = [
   'Images',
   'IskData',
   'MwDeviceEnds',
+  'MwGates',
   'Photos',
   'QuTieBreakExtra',
   'RecAreas',
