@@ -176,6 +176,17 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const scores = () =>
       withDatabase((db) => db.query('SELECT QuD2Score AS score FROM Qualifications ORDER BY QuTargetNo LIMIT 3'))
     await expect.poll(scores).toEqual([{ score: 28 }, { score: 263 }, { score: 0 }])
+
+    // An Enter behind each arrow stays on the card, as does whoever types where nothing is taken.
+    await page.getByRole('button', { name: 'By arrow' }).click()
+    await archers.selectOption(await archers.locator('option', { hasText: '2A' }).getAttribute('value'))
+    await onPad(page, '2A')
+    await type('9', '1', '8')
+    await expect.poll(async () => (await page.locator('.mw-score').allTextContents()).join('')).toBe('918')
+    await page.getByRole('button', { name: 'Total', exact: true }).click()
+    await type('555')
+    await page.getByText('Nothing was entered here.').waitFor()
+    await onPad(page, '2A')
   })
 
   test('a Beursault is typed by zone, and ranked by its honours', async () => {

@@ -6,7 +6,15 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { cellAt, createScoreEntry, type ScoreGrid, select, startEntry } from '../../core/ui/scores/entry'
+import {
+  cellAt,
+  createScoreEntry,
+  type Place,
+  type ScoreGrid,
+  select,
+  startEntry,
+  step,
+} from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad } from '../../core/ui/scores/scores.view'
 import { isMoved } from './course'
@@ -30,6 +38,7 @@ function movedText({ i18n, state: { spot } }: ResultsViewModel, archer: ScoreRow
 
 function noticeText(notice: Notice, name: string, { t }: ResultsViewModel['i18n']): string {
   if (notice === 'back') return t('results.pad.notice.back', { name }, 'Back where you were typing: {name}.')
+  if (notice === 'lost') return t('results.pad.notice.lost', 'Nothing was entered here.')
   const { missing } = notice
   if (!('to' in notice)) {
     return missing
@@ -181,6 +190,11 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
       <button class="mw-btn mw-btn--primary" type="button" data-role="next" data-once>${t('results.actions.next', 'Next')}</button>`
   }
 
+  /** Whether somebody has typed on a card that takes nothing. */
+  let isLost = false
+  /** Where the last Enter in the arrows of a card has left its user. */
+  let enteredAt: Place | null = null
+
   /** Where the typing began: elsewhere it begins anew. */
   let begun = ''
   function draw() {
@@ -188,7 +202,11 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const grid = gridOf(archer)
     const isClosed = grid.cells.every(({ disabled }) => disabled)
     const spot = [state.spot.archer, state.spot.distance, padSettings.mode, grid.cells.length, isClosed].join(' ')
-    if (spot !== begun) begin(grid)
+    if (spot !== begun) {
+      begin(grid)
+      isLost = false
+      enteredAt = entry.at
+    }
     begun = spot
     show('badge', html`${archer ? placeOf(archer) : '--'}`)
     show('moves', renderMoves())
@@ -228,14 +246,40 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     select(grid, behind)
   }
 
+  /**
+   * Whether an Enter in the middle of an end only ends an arrow: a 1 that could become a 10, or each one, as many type
+   * them. Behind several arrows it calls the next archer, although one of the end is missing.
+   */
+  function endsArrow(isTyped: boolean): boolean {
+    const grid = { ...gridOf(), entry }
+    const isFirst = entry.hasMovedOn && entry.at?.row === enteredAt?.row && entry.at?.column === enteredAt!.column + 1
+    if (isTyped) step(grid, 1)
+    enteredAt = entry.at
+    const next = cellAt(grid)
+    return (isTyped || isFirst) && next !== undefined && next.column > 0 && !next.value
+  }
+
+  /** Keeps whoever has typed in vain where he is: his next number would be another archer's. */
+  function unlessLost(goOn: () => void) {
+    if (!isLost) return goOn()
+    isLost = false
+    vm.tellNotice('lost')
+    draw()
+  }
+
   const scores = bindScores(pad, () => ({
     ...gridOf(),
     i18n,
     entry,
     redraw: drawCard,
-    confirm,
-    ...(padSettings.mode !== 'arrow' && { turn: vm.turn }),
+    confirm(isTyped) {
+      if (padSettings.mode !== 'arrow' || !endsArrow(isTyped)) unlessLost(() => confirm(isTyped))
+    },
+    ...(padSettings.mode !== 'arrow' && { turn: (by) => unlessLost(() => vm.turn(by)) }),
   }))
+  on<HTMLElement, 'keydown'>(pad, 'keydown', '[data-scores]', (_scores, { key, code }) => {
+    if (/^\d$/.test(key) || /^Digit/.test(code)) isLost = gridOf().cells.every(({ disabled }) => disabled)
+  })
   function focus() {
     if (pad.querySelector('[data-scores]')) scores.focus()
   }

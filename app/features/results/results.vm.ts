@@ -43,9 +43,10 @@ interface TypingPlace {
 
 /**
  * What was reached on the way from archer to archer: those who were left out, another distance or session, or the end; and
- * how many scores are missing there or were left behind. Or that somebody is back where he was typing.
+ * how many scores are missing there or were left behind. Or that somebody is back where he was typing, or has typed on a
+ * card that takes nothing.
  */
-export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number } | 'back'
+export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number } | 'back' | 'lost'
 
 const NOTICE_MILLISECONDS = 4_500
 
@@ -261,6 +262,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     saveArrows: typing.saveArrows,
     next,
     previous,
+    tellNotice,
 
     /** Saves, and goes to the archer beside. That answers no question: what it is about waits where it was typed. */
     turn(by: 1 | -1) {
