@@ -71,6 +71,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await placed('1A', 'ARCHER4').waitFor()
     await placed('2B', 'ARCHER5').waitFor()
 
+    // Some press everything twice.
+    await placed('2B', 'ARCHER5').dblclick()
+    await waiting.getByRole('button', { name: 'ARCHER5' }).waitFor()
+    await page.getByRole('button', { name: 'Back to 2B' }).click()
+    await placed('2B', 'ARCHER5').waitFor()
+
     // Somebody else gives the place away meanwhile.
     await board.getByRole('button', { name: /^2C/ }).click()
     const selector = page.getByRole('dialog', { name: 'Assign 2C' })

@@ -7,7 +7,7 @@ const CONTROLS = 'a, button, summary, label'
 const FIELDS = 'input, select, textarea, [data-scores], [data-moves] button'
 const FORMS = 'form, [role=dialog], main'
 /** What a second press would take back, or do to whoever is next. */
-const ONCE = '[data-once], [target=_blank], summary, [type=checkbox], label:has([type=checkbox])'
+const ONCE = '[data-once], [target=_blank], summary, button[aria-expanded], [type=checkbox], label:has([type=checkbox])'
 
 interface Press {
   control: Element

@@ -3,13 +3,13 @@ import { expect, test, vi } from 'vitest'
 import { archerOn } from '../../../tests/support/field'
 import type { FieldViewModel } from './field.vm'
 import { bindGestures } from './gestures'
-import { openArcherSelector, unplaceArcher } from './placing'
+import { openArcherSelector, releaseArcher } from './placing'
 
 vi.mock('./placing', async (load) => ({
   ...(await load<typeof import('./placing')>()),
   archerOf: () => archerOn('1A'),
   openArcherSelector: vi.fn(),
-  unplaceArcher: vi.fn(),
+  releaseArcher: vi.fn(),
 }))
 
 test.each([
@@ -28,7 +28,7 @@ test.each([
     slot.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
   }
   vi.runAllTimers()
-  expect([vi.mocked(unplaceArcher).mock.calls.length, vi.mocked(openArcherSelector).mock.calls.length]).toEqual([
+  expect([vi.mocked(releaseArcher).mock.calls.length, vi.mocked(openArcherSelector).mock.calls.length]).toEqual([
     removed,
     asked,
   ])

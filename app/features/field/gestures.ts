@@ -5,7 +5,7 @@ import { enterArea } from '../../core/ui/moves/walk'
 import type { FieldViewModel } from './field.vm'
 import { nameOf } from './field-texts'
 import { addTarget, createFieldMenus, shiftTarget } from './menus'
-import { archerOf, openArcherSelector, placeArcher, readPlace, unplaceArcher } from './placing'
+import { archerOf, openArcherSelector, placeArcher, readPlace, releaseArcher } from './placing'
 import { NOWHERE } from './shown'
 
 /** Within so long, a second click makes one double click of both. */
@@ -74,7 +74,7 @@ export function bindGestures(root: HTMLElement, vm: FieldViewModel) {
     const clicks = isTouched ? Math.min(detail, 1) : detail
     clearTimeout(opening)
     if (clicks > 1) {
-      if (archer) unplaceArcher(vm, archer)
+      if (archer) releaseArcher(vm, archer)
       return true
     }
     if (archer && clicks === 1) {

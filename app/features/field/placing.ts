@@ -8,6 +8,8 @@ import { nameOf } from './field-texts'
 import { openPickDialog } from './pick-dialog'
 import { NOWHERE } from './shown'
 
+const WAY_BACK_MILLISECONDS = 15_000
+
 /** The place that a slot names: 12B. */
 export const readPlace = (text: string): Place => ({ QuTarget: Number.parseInt(text, 10), QuLetter: text.slice(-1) })
 
@@ -27,6 +29,28 @@ export function placeArcher(vm: FieldViewModel, archer: BoardArcher, to: Place, 
 }
 
 export const unplaceArcher = (vm: FieldViewModel, archer: BoardArcher) => placeArcher(vm, archer, NOWHERE)
+
+/** Lets an archer wait whom a double click has taken off his target, and offers the way back: some do that by habit. */
+export function releaseArcher(vm: FieldViewModel, archer: BoardArcher) {
+  const { t } = vm.i18n
+  const at = { QuTarget: archer.QuTarget, QuLetter: archer.QuLetter }
+  const isThere = ({ QuTarget, QuLetter }: Place) => QuTarget === at.QuTarget && QuLetter === at.QuLetter
+  unplaceArcher(vm, archer)
+  vm.toastService.info(t('field.released', { name: nameOf(archer, vm.i18n) }, '{name} waits for a place now.'), {
+    duration: WAY_BACK_MILLISECONDS,
+    isOfCompetition: true,
+    action: {
+      label: t('field.putBack', { place: placeLabel(at) }, 'Back to {place}'),
+      run() {
+        const standing = archerOf(vm, String(archer.QuId))
+        if (!standing || standing.QuTarget) return
+        // Somebody else may stand there by now.
+        if (vm.state.field.board.archers.some(isThere)) return openMoveDialog(vm, standing)
+        return placeArcher(vm, standing, at)
+      },
+    },
+  })
+}
 
 /** Offers those who wait for one place. Whoever stands there gives it up, once the user has agreed. */
 export async function openArcherSelector(vm: FieldViewModel, at: Place) {
