@@ -57,6 +57,10 @@ describe.each(DIALECTS)('the licence base on %s', (dialect) => {
     expect(created.LueCode).toMatch(/^MANUAL-[0-9A-F]{12}$/)
     expect(await store.listArchers({ q: 'noel' })).toMatchObject({ total: 1 })
     await expect(store.createArcher({ ...names, code: '10' })).rejects.toMatchObject({ code: 'LICENCE_TAKEN' })
+    await store.createArcher({ ...names, code: '20A' })
+    await expect(store.createArcher({ ...names, code: '20a' })).rejects.toMatchObject({ code: 'LICENCE_TAKEN' })
+    expect(await store.byLicence({ code: '20a' })).toMatchObject({ LueCode: '20A' })
+    expect(await store.updateArcher({ originalCode: '20a', name: 'Zoë' })).toMatchObject({ LueCode: '20A' })
     await expect(store.createArcher({ ...names, name: ' ' })).rejects.toThrow('First name and last name are required.')
   })
 

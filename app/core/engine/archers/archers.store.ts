@@ -16,6 +16,7 @@ import {
   makeArcherCode,
 } from './archer'
 import { type ArcherQuery, listArchers, writeWords } from './archer-search'
+import { readLicenceRows } from './licences'
 
 /** Held by whoever writes the licence base. */
 export const LICENCES_LOCK = 'licences'
@@ -50,14 +51,13 @@ function requireNames({ familyName, name }: ArcherInput) {
 }
 
 /** The rows of a licence: one for each country that lists it and, in Ianseo's own bases, for each category. */
-const rowsOf = (db: Database, code: string) =>
-  db.query<LookUpEntriesRow>('SELECT * FROM LookUpEntries WHERE LueCode = ? ORDER BY LueDefault DESC', [code])
+const rowsOf = (db: Database, code: string) => readLicenceRows(db, [code])
 
 /** Two archers of one country have two licences. */
 async function requireFree(db: Database, code: string, iocCode: string) {
-  const sql = 'SELECT 1 FROM LookUpEntries WHERE LueCode = ? AND LueIocCode = ?'
-  const taken = await db.query(sql, [code, iocCode])
-  if (taken.length) throw codedError('LICENCE_TAKEN', 'errors.LICENCE_TAKEN', { status: 409 })
+  const rows = await rowsOf(db, code)
+  if (rows.some(({ LueIocCode }) => LueIocCode === iocCode))
+    throw codedError('LICENCE_TAKEN', 'errors.LICENCE_TAKEN', { status: 409 })
 }
 
 const containing = (text = '') => `%${text.replace(/[!%_]/g, '!$&')}%`
@@ -76,7 +76,7 @@ export function createArchersStore(db: Database) {
     listArchers: ({ ioc, ...query }: ArcherQuery & { ioc?: string }) => listArchers(db, { iocCode: ioc, ...query }),
 
     async byLicence({ code }: { code: string }): Promise<LookUpEntriesRow | undefined> {
-      const [row] = await rowsOf(db, code).catch(noneWhereMissing)
+      const [row] = await rowsOf(db, code)
       return row
     },
 
@@ -129,9 +129,9 @@ export function createArchersStore(db: Database) {
 
         const before = archerOf(stored)
         requireSeen(before, { ...given, was: asStored(change.was, before) })
-        const next = { ...before, ...given, code: given.code || code, iocCode: given.iocCode || before.iocCode }
+        const next = { ...before, ...given, code: given.code || before.code, iocCode: given.iocCode || before.iocCode }
         requireNames(next)
-        const isMoved = next.code !== stored.LueCode || next.iocCode !== stored.LueIocCode
+        const isMoved = folded(next.code) !== folded(stored.LueCode) || next.iocCode !== stored.LueIocCode
         if (isMoved) await requireFree(db, next.code, next.iocCode)
         const key = { LueCode: stored.LueCode, LueIocCode: stored.LueIocCode }
         const forgotten: RowValues = db.dialect === 'sqlite' ? { LueWords: null } : {}
