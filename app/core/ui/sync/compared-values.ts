@@ -2,6 +2,7 @@ import type { LockKey } from '../../engine/locks/lock-bits'
 import { phaseNamed } from '../../engine/locks/locks'
 import { conflictsOf } from '../../engine/operations/changes'
 import { irmMark } from '../../engine/ranking/irm'
+import type { ParticipantDetails } from '../../engine/registrations/participants'
 import { statusLabels } from '../../engine/registrations/status-labels'
 import type { I18n, Translate } from '../../i18n/i18n'
 import { isRecord, recordOf } from '../../records'
@@ -10,6 +11,26 @@ import { lockPhaseLabel } from '../lock/lock-toggle'
 import { printOf } from '../scores/face-keys'
 
 export type RefusedItem = Awaited<ReturnType<SyncCoordinator['conflicts']>>['items'][number]
+
+/** What is kept of an archer. */
+const DETAILS: Readonly<Record<keyof ParticipantDetails, (t: Translate) => string>> = {
+  lastName: (t) => t('sync.column.EnFirstName', 'Last name'),
+  firstName: (t) => t('sync.column.EnName', 'First name'),
+  sex: (t) => t('archers.add.gender', 'Gender'),
+  birthDate: (t) => t('archers.add.birthDate', 'Birth date'),
+  status: (t) => t('sync.column.EnStatus', 'Status'),
+  club: (t) => t('sync.column.EnCountry', 'Club'),
+  club2: (t) => t('registrations.ianseo.club2', '2nd club'),
+  club3: (t) => t('registrations.ianseo.club3', '3rd club'),
+  email: (t) => t('registrations.ianseo.email', 'E-mail'),
+  localBib: (t) => t('registrations.ianseo.localBib', 'Local bib'),
+  wheelchair: (t) => t('registrations.ianseo.wheelchair', 'Wheelchair'),
+  doubleSpace: (t) => t('registrations.ianseo.doubleSpace', 'Needs a double space on the line'),
+  subTeam: (t) => t('registrations.ianseo.subTeam', 'Team number in the club'),
+  tvGivenName: (t) => t('registrations.ianseo.tvGivenName', 'Given name on screens'),
+  tvFamilyName: (t) => t('registrations.ianseo.tvFamilyName', 'Family name on screens'),
+  tvInitials: (t) => t('registrations.ianseo.tvInitials', 'Initials on screens'),
+}
 
 const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => string])[] = [
   [/^QuD(\d)Score$/, (t, number) => t('sync.column.distance', { number }, 'Distance {number}')],
@@ -24,19 +45,8 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
   [/^QuTarget$|^target$|^targetNo$/, (t) => t('sync.column.QuTargetNo', 'Target')],
   [/^QuLetter$|^letter$|^targetLetter$/, (t) => t('sync.column.letter', 'Letter')],
   [/^QuSession$|^session$/, (t) => t('sync.column.QuSession', 'Session')],
-  [/^(En)?status$|IrmType$/i, (t) => t('sync.column.EnStatus', 'Status')],
-  [/^lastName$/, (t) => t('sync.column.EnFirstName', 'Last name')],
-  [/^firstName$/, (t) => t('sync.column.EnName', 'First name')],
-  [/^club$|^clubCode$/, (t) => t('sync.column.EnCountry', 'Club')],
-  [/^club2$/, (t) => t('registrations.ianseo.club2', '2nd club')],
-  [/^club3$/, (t) => t('registrations.ianseo.club3', '3rd club')],
-  [/^sex$/, (t) => t('archers.add.gender', 'Gender')],
-  [/^birthDate$/, (t) => t('archers.add.birthDate', 'Birth date')],
-  [/^wheelchair$/, (t) => t('registrations.ianseo.wheelchair', 'Wheelchair')],
-  [/^doubleSpace$/, (t) => t('registrations.ianseo.doubleSpace', 'Needs a double space on the line')],
-  [/^subTeam$/, (t) => t('registrations.ianseo.subTeam', 'Team number in the club')],
-  [/^localBib$/, (t) => t('registrations.ianseo.localBib', 'Local bib')],
-  [/^email$/, (t) => t('registrations.ianseo.email', 'E-mail')],
+  [/^EnStatus$|IrmType$/, DETAILS.status],
+  [/^clubCode$/, DETAILS.club],
   [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
   [/^note$/, (t) => t('greffe.note', 'Note')],
   [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
@@ -53,16 +63,19 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
 
 const ID = /^\d+$/
 
-/** A column as people know it; one that has no name here stands for itself. */
-function columnName(path: readonly string[], i18n: I18n): string {
-  const { t } = i18n
-  const column = path.findLast((name) => !ID.test(name)) ?? ''
-  if (path[0] === 'locked') return lockPhaseLabel(phaseNamed(column as LockKey), i18n)
+function labelOf(column: string, t: Translate): string | undefined {
+  if (Object.hasOwn(DETAILS, column)) return DETAILS[column as keyof ParticipantDetails](t)
   for (const [pattern, name] of COLUMNS) {
     const found = pattern.exec(column)
     if (found) return name(t, found[1] ?? '')
   }
-  return path.filter((name) => !ID.test(name)).join(' · ')
+}
+
+/** A column as people know it; one that has no name here stands for itself. */
+function columnName(path: readonly string[], i18n: I18n): string {
+  const column = path.findLast((name) => !ID.test(name)) ?? ''
+  if (path[0] === 'locked') return lockPhaseLabel(phaseNamed(column as LockKey), i18n)
+  return labelOf(column, i18n.t) ?? path.filter((name) => !ID.test(name)).join(' · ')
 }
 
 /** A value as people read it. */
@@ -122,7 +135,7 @@ export function comparedValues(item: RefusedItem, i18n: I18n): ComparedValue[] {
   if (values.length) return values
   // Nothing else stands there: its user sees at least what he would change.
   return Object.entries(sent)
-    .filter(([name, value]) => typeof value !== 'object' && COLUMNS.some(([pattern]) => pattern.test(name)))
+    .filter(([name, value]) => typeof value !== 'object' && labelOf(name, i18n.t))
     .map(([name, value]) => ({ name: columnName([name], i18n), here: written(value, [name], i18n) }))
 }
 
