@@ -170,7 +170,9 @@ async function checkGuides(): Promise<string[]> {
   )
   const languages = readdirSync(GUIDES).filter((name) => name !== 'images')
   return [
-    ...unexplained.map(({ path }) => `${MODEL}: no guide leads to ${path}`),
+    ...unexplained.map(
+      ({ path }) => `no guide leads to ${path}: name it under "relatedRoutes" of one, in each language of ${GUIDES}`,
+    ),
     ...languages.flatMap((language) =>
       [...findFaults(readGuides(language, locales[language]), model, { screens, pictures })].map(
         (fault) => `${language}/${fault}`,
