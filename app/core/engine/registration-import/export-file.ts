@@ -6,18 +6,38 @@ import type { FileContent } from '../../files'
 import { placeLabel } from '../names'
 import { numberedTargetFaces } from '../registrations/eligibility'
 import { extrasIn } from '../registrations/extra-facts'
+import type { ParticipationFlag } from '../registrations/participation-columns'
 import { getParticipationFlags } from '../registrations/participation-flags'
 import type { Registration } from '../registrations/registration'
 import type { RegistrationBook } from '../registrations/registration-book'
-import { FLAG_FIELDS } from './import-fields'
+import { ROW_FIELDS, type RowField } from './import-fields'
 import { FIRST, SECOND, SIMPLE_FACTS, THIRD } from './simple-facts'
 import { SIMPLE_KINDS } from './simple-kinds'
 
-const HEADER = [
-  ...['Licence', 'Session', 'Division', 'Class', 'Target'],
-  ...['IndQual', 'TeamQual', 'IndFinEvent', 'TeamFinEvent', 'MixedTeamFinEvent'],
-  ...['FamilyName', 'GivenName', 'Sex', 'ClubCode', 'Nation', 'BirthDate', 'SubClass'],
-]
+const flagOf = (flag: ParticipationFlag) => (registration: Registration) =>
+  String(getParticipationFlags(registration)[flag])
+
+/** What stands above each column, and in it of a registration. */
+const COLUMNS: Record<RowField, readonly [header: string, value: (entry: Registration, clubCode: string) => string]> = {
+  licenseNumber: ['Licence', ({ EnCode }) => EnCode],
+  sessionOrder: ['Session', ({ QuSession }) => String(QuSession)],
+  divisionCode: ['Division', ({ EnDivision }) => EnDivision],
+  classCode: ['Class', ({ EnClass }) => EnClass],
+  targetLabel: ['Target', placeLabel],
+  indQual: ['IndQual', flagOf('indQual')],
+  teamQual: ['TeamQual', flagOf('teamQual')],
+  indFinEvent: ['IndFinEvent', flagOf('indFinEvent')],
+  teamFinEvent: ['TeamFinEvent', flagOf('teamFinEvent')],
+  mixedTeamFinEvent: ['MixedTeamFinEvent', flagOf('mixedTeamFinEvent')],
+  familyName: ['FamilyName', ({ EnFirstName }) => EnFirstName],
+  givenName: ['GivenName', ({ EnName }) => EnName],
+  sex: ['Sex', ({ EnSex }) => (EnSex ? 'F' : 'M')],
+  clubCode: ['ClubCode', (_, clubCode) => clubCode],
+  clubName: ['Nation', () => ''],
+  birthDate: ['BirthDate', ({ EnDob }) => dayOf(EnDob) ?? ''],
+  subClassCode: ['SubClass', ({ EnSubClass }) => EnSubClass],
+}
+const HEADER = ROW_FIELDS.map((field) => COLUMNS[field][0])
 
 const fileOf = (name: string, rows: readonly (readonly string[])[]): FileContent => ({
   name,
@@ -25,11 +45,16 @@ const fileOf = (name: string, rows: readonly (readonly string[])[]): FileContent
   bytes: new TextEncoder().encode(csvOf([HEADER, ...rows])),
 })
 
+type Cells<Columns extends readonly unknown[]> = { readonly [Place in keyof Columns]: string }
+const ARCHERS: readonly Cells<typeof ROW_FIELDS>[] = [
+  [FIRST, '1', 'CL', 'S1H', '', '1', '1', '1', '1', '1', 'MARTEL', 'Luc', 'M', 'ABC', '', '1990-05-14', ''],
+  [SECOND, '1', 'CL', 'S2F', '1A', '1', '1', '1', '0', '0', 'RIVOIRE', 'Claire', 'F', 'ABC', '', '1978-11-02', ''],
+  [THIRD, '2', 'CO', 'U18H', '', '1', '0', '1', '0', '0', 'SORBIER', 'Noah', 'M', 'XYZ', '', '2010-07-21', ''],
+]
+
 export const buildTemplate = () =>
   fileOf('marwen-import-template.csv', [
-    [FIRST, '1', 'CL', 'S1H', '', '1', '1', '1', '1', '1', 'MARTEL', 'Luc', 'M', 'ABC', '', '1990-05-14', ''],
-    [SECOND, '1', 'CL', 'S2F', '1A', '1', '1', '1', '0', '0', 'RIVOIRE', 'Claire', 'F', 'ABC', '', '1978-11-02', ''],
-    [THIRD, '2', 'CO', 'U18H', '', '1', '0', '1', '0', '0', 'SORBIER', 'Noah', 'M', 'XYZ', '', '2010-07-21', ''],
+    ...ARCHERS,
     ['##SESSION##', '3', 'Sunday morning', '20'],
     ['##TEAM2##', FIRST, 'FRA', 'France'],
     ['##TEAM3##', FIRST, '##GBR##', 'Great Britain (guest team)'],
@@ -86,26 +111,9 @@ export function buildExport(
       return value ? [[`##${kind}##`, registration.EnCode, value]] : []
     })
   const linesOf = (registration: Registration) => {
-    const flags = getParticipationFlags(registration)
-    return [
-      [
-        registration.EnCode,
-        String(registration.QuSession),
-        registration.EnDivision,
-        registration.EnClass,
-        placeLabel(registration),
-        ...FLAG_FIELDS.map((flag) => String(flags[flag])),
-        registration.EnFirstName,
-        registration.EnName,
-        registration.EnSex ? 'F' : 'M',
-        clubs.get(registration.EnCountry)?.CoCode ?? '',
-        '',
-        dayOf(registration.EnDob) ?? '',
-        registration.EnSubClass,
-      ],
-      ...teamLines(registration),
-      ...factLines(registration),
-    ]
+    const clubCode = clubs.get(registration.EnCountry)?.CoCode ?? ''
+    const row = ROW_FIELDS.map((field) => COLUMNS[field][1](registration, clubCode))
+    return [row, ...teamLines(registration), ...factLines(registration)]
   }
 
   const shoots = groupBy(registrations, ({ EnCode, EnDivision, EnClass }) => [EnCode, EnDivision, EnClass].join('|'))

@@ -11,11 +11,11 @@ export const FLAG_FIELDS = [
 
 /** The columns of an archer's row, in the order of Ianseo's own list. */
 export const ROW_FIELDS = [
-  ...(['licenseNumber', 'sessionOrder', 'divisionCode', 'classCode', 'targetLabel'] as const),
+  ...['licenseNumber', 'sessionOrder', 'divisionCode', 'classCode', 'targetLabel'],
   ...FLAG_FIELDS,
   // These count only for whoever is not in the licence base.
-  ...(['familyName', 'givenName', 'sex', 'clubCode', 'clubName', 'birthDate', 'subClassCode'] as const),
-]
+  ...['familyName', 'givenName', 'sex', 'clubCode', 'clubName', 'birthDate', 'subClassCode'],
+] as const
 export type RowField = (typeof ROW_FIELDS)[number]
 
 /** What a file may set up besides archers, with the cells of such a line. */

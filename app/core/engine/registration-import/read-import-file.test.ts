@@ -1,6 +1,8 @@
 import { strToU8, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { parseRegistrationsCsv, parseRegistrationsImportFile } from './read-import-file'
+import { SIMPLE_FACTS } from './simple-facts'
+import { SIMPLE_KINDS } from './simple-kinds'
 
 describe('a text', () => {
   test.each([
@@ -101,6 +103,15 @@ describe('a workbook', () => {
     expect(parsed.rows).toMatchObject([
       { licenseNumber: '0123456A', sessionOrder: '1', familyName: "L'Hôte & fils", birthDate: '1990-03-14' },
     ])
+  })
+
+  test('holds the lines of one kind alone under each name of a sheet', async () => {
+    for (const kind of SIMPLE_KINDS) {
+      for (const name of SIMPLE_FACTS[kind].sheets) {
+        const parsed = await parseRegistrationsImportFile(workbook({ [name]: '<row><c><v>12</v></c></row>' }))
+        expect(Object.values(parsed).flat(), name).toMatchObject([{ kind, licenseNumber: '12' }])
+      }
+    }
   })
 
   test('is read at once, though none of its texts ends', async () => {

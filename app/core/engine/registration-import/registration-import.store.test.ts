@@ -109,6 +109,35 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(await everything()).toEqual(before)
   })
 
+  test('takes the template as it stands, and says the same in its export', async () => {
+    const [session] = await db.query<object>('SELECT * FROM Session')
+    const [club] = await db.query<object>('SELECT * FROM Countries')
+    await db.transaction([
+      insertRow('Session', { ...session, SesOrder: 2 }),
+      insertRow('Countries', { ...club, CoId: 9, CoCode: 'ABC' }),
+    ])
+    const file = await store.buildImportTemplate()
+    const { rows, simpleDirectives } = await previewImportRegistrations({ tournamentId: 1, file })
+    const refused = [...rows, ...simpleDirectives].filter(({ status }) => status === 'error')
+    expect(refused.map(({ raw }) => raw)).toEqual([])
+
+    await commitImportRegistrations({ tournamentId: 1, autoNormalizeParticipationFlags: false, file })
+    const linesOf = ({ bytes }: { bytes: Uint8Array }) =>
+      new TextDecoder()
+        .decode(bytes)
+        .toLowerCase()
+        .trim()
+        .split('\r\n')
+        .map((line) => line.split(';'))
+    const exported = linesOf(await exportRegistrations(1))
+    const isSaid = (cells: string[]) =>
+      exported.some((others) => cells.every((cell, place) => !cell || cell === others[place]))
+    const unsaid = linesOf(file).filter((cells) => !isSaid(cells))
+    // These stand in the columns of their archer or are left out.
+    const others = ['##team3##', '##target##', '##address##', '##dob##', '##subclass##', '##noc##']
+    expect(unsaid.map(([marker]) => marker)).toEqual(others)
+  })
+
   test('keeps one club of a code that has lost its zeros, and finds others by their names', async () => {
     const guest = (name: string, club: string, born = '') => `${name};1;CL;S1H;;1;1;1;1;1;${name};Guy;M;${club};${born}`
     const file = csv(
