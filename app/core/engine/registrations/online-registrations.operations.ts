@@ -35,7 +35,7 @@ const cancelled = {
   ...items<CancelledEntry>(
     {
       type: 'object',
-      required: ['licenseNumber', 'sessionOrder'],
+      required: ['licenseNumber'],
       properties: { licenseNumber: TEXT, sessionOrder: { type: 'integer' } },
     },
     { description: 'Entries that do not hold any more: the answer names those who are still registered' },
