@@ -109,10 +109,7 @@ function readFlags(row: ParticipantImportRow, { say }: Findings) {
 /** The place that a label such as 12A names; nothing for one that the session lacks. */
 function readPlace(label: string, session: SessionPlaces | undefined, { say }: Findings) {
   const none = { targetNo: null, targetLetter: '' }
-  if (!label) {
-    say('registration_without_target')
-    return none
-  }
+  if (!label) return none
   const [, number, given = ''] = /^(\d+)([A-Z]?)$/.exec(label) ?? []
   if (!number) {
     say('invalid_target_format')
@@ -222,6 +219,7 @@ export async function validateImportRows(context: ImportContext, rows: readonly 
     const flags = readFlags(row, findings)
     const targetLabel = row.targetLabel.toUpperCase()
     const place = readPlace(targetLabel, session, findings)
+    if (!targetLabel && !existing) say('registration_without_target')
 
     const isUnchanged = existing !== undefined && !isChanged(existing, row, place, flags)
     // Whoever has lost his session stands in an exported list, too, and goes on waiting for another one.
