@@ -20,6 +20,8 @@ interface Description {
 
 /** Stands as JSON beside each copy. */
 export interface BackupManifest extends Description {
+  /** Counts the copies of an installation, whatever its clock said. Older releases did not. */
+  number?: number
   schemaVersion: null
   /** That of the SQLite file, in bytes. */
   size: number

@@ -52,6 +52,9 @@ export const foldersIn = async (root: string, code?: string) =>
 export const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) =>
   Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt)
 
+/** Clocks of laptops are wrong at times, and the copies of that day would count as the oldest, or as the newest for good. */
+const latestFirst = ({ entry: a }: Copy, { entry: b }: Copy) => (b.number ?? 0) - (a.number ?? 0) || newestFirst(a, b)
+
 type CopyPaths = Partial<Record<'sql' | 'sqlite' | typeof MANIFEST, string>>
 
 interface Copy {
@@ -113,7 +116,7 @@ export function createCopyFiles(root: string, edition: Edition) {
         if (manifest) copies.push({ entry: { ...manifest, id }, files: filesOf(id, folder, names) })
       }
     }
-    return copies.sort((a, b) => newestFirst(a.entry, b.entry))
+    return copies.sort(latestFirst)
   }
 
   return {
@@ -137,8 +140,10 @@ export function createCopyFiles(root: string, edition: Edition) {
       try {
         await fill(...files)
         const database = files.at(-1)!
+        const [latest] = await list()
         const manifest: BackupManifest = {
           ...description,
+          number: (latest?.entry.number ?? 0) + 1,
           schemaVersion: null,
           size: (await stat(database)).size,
           checksum: await checksumOf(database),

@@ -155,6 +155,17 @@ test('the clean-up keeps the latest automatic copies and kits, what was replaced
   expect(hours((await backups.listRecoveryKits()).map(({ id }) => id))).toHaveLength(3)
 })
 
+test('the copies of a day on which the clock was wrong stay, and push out none of later', async () => {
+  const made: string[] = []
+  for (const year of [2026, 2031, 2015, 2026]) {
+    vi.setSystemTime(new Date(year, 7, 23 + made.length))
+    const { manifest } = await backups.createBackup({ reason: 'auto_startup' })
+    await backups.cleanupOldBackups({ keepLast: 2 })
+    made.unshift(manifest.createdAt)
+    expect((await backups.listBackups()).map(({ createdAt }) => createdAt)).toEqual(made.slice(0, 2))
+  }
+})
+
 test('windows and reloads of one start get one copy and one kit an hour', async () => {
   const open = async (hour: number, minute: number) => {
     vi.setSystemTime(new Date(2026, 7, 23, hour, minute))

@@ -31,7 +31,7 @@ function hourly<Made>(make: (request: BackupRequest) => Promise<Made>) {
   let latest: { at: number; made: Made } | undefined
   return async (request: BackupRequest) => {
     if (request.reason !== BACKUP_REASONS.AUTO_STARTUP) return make(request)
-    if (!latest || Date.now() - latest.at >= HOUR) latest = { at: Date.now(), made: await make(request) }
+    if (!latest || Math.abs(Date.now() - latest.at) >= HOUR) latest = { at: Date.now(), made: await make(request) }
     return latest.made
   }
 }
