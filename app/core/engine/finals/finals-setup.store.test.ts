@@ -102,5 +102,12 @@ describe.each(DIALECTS)('around the brackets on %s', (dialect) => {
     await expect(lineups.substitute(1, TEAMS, team!.id, { out: out.id, in: 1 })).rejects.toMatchObject({
       code: 'LINEUP_INVALID',
     })
+
+    // Two changes of one time are kept as one: who shot until then, and who does from then on.
+    const others = { out: members[2]!.id, in: changed.candidates.find(({ id }) => id !== out.id)!.id }
+    const both = await lineups.substitute(1, TEAMS, team!.id, { ...others, at: '2027-06-13T14:30' })
+    expect(both.log.map(({ order }) => order)).toEqual([2, 3])
+    const back = { out: coming.id, in: out.id, at: '2027-06-13T14:30' }
+    expect((await lineups.substitute(1, TEAMS, team!.id, back)).log.map(({ order }) => order)).toEqual([3])
   })
 })

@@ -3,7 +3,7 @@ import { localSqlDateTime } from '../../db/date-time'
 import { rowOf } from '../../db/rows'
 import type { EntriesRow, EventClassRow, EventsRow, TeamFinComponentLogRow, TeamFinComponentRow } from '../../db/schema'
 import { TeamFinComponent } from '../../db/schema/teams'
-import { deleteRows, insertRow } from '../../db/statements'
+import { deleteRows, insertRow, matching } from '../../db/statements'
 import { codedError, notFound } from '../../errors'
 import { archerName } from '../names'
 import { rankingLock } from '../ranking/qualification-ranking.store'
@@ -131,6 +131,10 @@ export function createLineupsStore(db: Database) {
           ...{ TfclCoId: team.TfcCoId, TfclSubTeam: team.TfcSubTeam, TfclTournament: tournamentId, TfclEvent: code },
           TfclTimeStamp: moment,
         }
+        const sameTime = await db.query<TeamFinComponentLogRow>(
+          `SELECT * FROM TeamFinComponentLog WHERE ${matching(logged)}`,
+          Object.values(logged),
+        )
         await db.transaction([
           deleteRows('TeamFinComponent', { ...team, TfcId: out }),
           insertRow(
@@ -140,7 +144,9 @@ export function createLineupsStore(db: Database) {
           ...members.flatMap(({ id, order }) => [
             deleteRows('TeamFinComponentLog', { ...logged, TfclOrder: order }),
             insertRow('TeamFinComponentLog', {
-              ...{ ...logged, TfclOrder: order, TfclIdPrev: id },
+              ...{ ...logged, TfclOrder: order },
+              // Who shot until then, whatever else was changed at that time.
+              TfclIdPrev: sameTime.find(({ TfclOrder }) => TfclOrder === order)?.TfclIdPrev ?? id,
               TfclIdNext: id === out ? next : id,
             }),
           ]),
