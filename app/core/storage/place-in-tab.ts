@@ -6,7 +6,7 @@ import { parseRecord } from '../records'
  * Where somebody works in a competition: a reload of his tab goes on there, so that his next key finds what his hand
  * believes. Other tabs are elsewhere, and another day begins anew.
  */
-export function placeInTab<Place>(kind: string, tournamentId: number, user: string) {
+export function placeInTab<Place>(kind: string, tournamentId: number, user = '') {
   // On another database, the same ids mean others.
   const name = ['marwen-place', kind, tournamentId, user, openedDatabase()].join('.')
   return {

@@ -3,6 +3,7 @@ import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
 import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
 import type { Save } from '../../core/services/save'
 import { keptDrafts } from '../../core/storage/kept-drafts'
+import { placeInTab } from '../../core/storage/place-in-tab'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 import { newSetUp, previewGroups, type SetUp, settingsOf, withDrawn } from './set-up'
@@ -23,6 +24,8 @@ type ScoreSave = Save<[tournamentId: number, code: string, score: MatchScore]>
 export async function createRoundRobinViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('roundRobin')
+  /** The event that somebody works on. */
+  const placeOf = (tournamentId: number) => placeInTab<string>('pools', tournamentId)
   let selected = ''
 
   /** The matches and tables of the shown event, which several people change at once. */
@@ -36,6 +39,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
   }
 
   async function read(tournamentId: number) {
+    selected ||= placeOf(tournamentId).read() ?? ''
     const [tournament, { events }] = await Promise.all([
       tournamentService.getTournamentById(tournamentId),
       service.context(tournamentId),
@@ -142,6 +146,7 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
 
     async select(code: string) {
       selected = code
+      placeOf(tournamentId).keep(code)
       await refresh()
     },
 

@@ -235,9 +235,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     const match = matchAround(field)
     const card = field.closest<HTMLElement>('[data-match]')!
     const ends = (side: number) =>
-      [...card.querySelectorAll<HTMLInputElement>(`[name=end][data-side="${side}"]`)].map(({ value }) =>
-        value.replace(/\D/g, ''),
-      )
+      [...card.querySelectorAll<HTMLInputElement>(`[name=end][data-side="${side}"]`)].map(({ value }) => value)
     const irm = [...card.querySelectorAll<HTMLSelectElement>('[name=irm]')].map(({ value }) => Number(value))
     const { was, teams } = shownMatch(vm, match)
     const notes = card.querySelector<HTMLInputElement>('[name=notes]')!.value
@@ -282,7 +280,12 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     }
   }
 
-  on(content, 'input', '[data-match] :is([name=end], [name=notes])', take)
+  on(content, 'input', '[data-match] [name=end]', (field) => {
+    // A French keyboard has its digits behind Shift.
+    if (/\D/.test(field.value)) field.value = field.value.replace(/\D/g, '')
+    take(field)
+  })
+  on(content, 'input', '[data-match] [name=notes]', take)
   on(content, 'change', '[data-match] [name=irm]', take)
   on(content, 'click', '[data-role=save-match]', save)
   /** Where Enter leads from an end: to that of the other team, then to the next one, as long as the match goes on. */
