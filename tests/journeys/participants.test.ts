@@ -4,7 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -17,6 +17,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       // The first archer shoots again in the second session, and both count for the finals.
       const { EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass } = competition.Entries[0]!
       Object.assign(competition.Entries[120]!, { EnCode, EnFirstName, EnName, EnDivision, EnClass, EnAgeClass })
+      for (const archer of competition.Qualifications.slice(120)) Object.assign(archer, { QuScore: 9, QuHits: 1 })
       await insertCompetition(db, competition)
     })
     const placesOf = async (entry: number) => {
@@ -47,6 +48,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await dialog.getByRole('cell', { name: 'Session 2 · 6A' }).waitFor()
     await expectAccessible(page)
     await dialog.getByRole('button', { name: 'Apply' }).click()
+    // Nobody who has shot loses his place by one click.
+    await page.getByText('Number of archers: 10').waitFor()
+    await read(page)
+    await page.getByRole('button', { name: 'Change anyway' }).click()
     await page.getByText('Archers changed: 10').waitFor()
     expect(await placesOf(10_121)).toEqual([{ QuSession: 2, QuTarget: 6, EnIndFEvent: 1 }])
     expect(await placesOf(10_001)).toEqual([{ QuSession: 1, QuTarget: 1, EnIndFEvent: 1 }])

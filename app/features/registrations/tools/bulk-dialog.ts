@@ -6,12 +6,14 @@ import { isRefusal } from '../../../core/engine/registrations/participants'
 import type { BulkPreview } from '../../../core/engine/registrations/participants.store'
 import { PARTICIPATION_FLAG_FIELDS } from '../../../core/engine/registrations/participation-columns'
 import { statusLabels } from '../../../core/engine/registrations/status-labels'
+import { codedError } from '../../../core/errors'
 import { failureText } from '../../../core/i18n/failures'
 import { on } from '../../../core/ui/dom'
 import { numberField, selectField } from '../../../core/ui/form/fields'
 import type { Form } from '../../../core/ui/form/form'
 import { type Html, html } from '../../../core/ui/html'
 import { icon } from '../../../core/ui/icons/icons'
+import { openConfirmDialog } from '../../../core/ui/modal/dialogs'
 import { openFormDialog } from '../../../core/ui/modal/form-dialog'
 import { askTakenBack } from '../../../core/ui/scores/taken-back'
 import { flagLabels } from '../flags'
@@ -34,6 +36,9 @@ const NOTHING_CHOSEN = {
   mixedTeamFinEvent: '',
 }
 type Values = typeof NOTHING_CHOSEN
+
+/** These take archers from where they stand; places by the ranking are for those who have shot. */
+const LEAVING_PLACES = ['move-session', 'shift-targets', 'clear-targets']
 
 /** Refusals that only say what is still to be chosen. */
 const UNFINISHED = ['NOTHING_TO_DO', 'BAD_STATUS', 'BAD_SESSION']
@@ -144,6 +149,19 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
       ${count > people.length && html`<p class="mw-muted">${t('participants.bulk.more', { n: count - people.length }, 'And {n} more.')}</p>`}`
   }
 
+  const askToMove = (shot: number) =>
+    openConfirmDialog({
+      i18n,
+      title: t('results.alreadyShot.ask', 'Archers have already shot there'),
+      message: t(
+        'participants.bulk.shotPlaces',
+        { shot },
+        'Number of archers: {shot}. Their scores go with them, but printed score cards have the old places.',
+      ),
+      confirmLabel: t('results.takenBack.confirm', 'Change anyway'),
+      danger: true,
+    })
+
   const choose = { value: '', label: t('participants.bulk.choose', 'Choose…') }
   const sessions = state.roster
     .filter(({ session }) => session)
@@ -230,6 +248,8 @@ export async function openBulkDialog(vm: ParticipantsViewModel, ticked: readonly
         await ask(values)
         throw new Error(t('participants.bulk.readFirst', 'Read what will change, then apply it.'))
       }
+      const shot = LEAVING_PLACES.includes(values.op) ? ticked.filter(({ QuScore }) => QuScore).length : 0
+      if (shot && !(await askToMove(shot))) throw codedError('DROPPED', 'errors.DROPPED')
       try {
         return await askTakenBack(vm, (takenBack) => participantsService.bulk(tournamentId, { ...change, takenBack }))
       } catch (error) {
