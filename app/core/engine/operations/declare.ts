@@ -23,6 +23,14 @@ export type Whereabouts = 'here' | 'later' | 'web'
 /** What is sent along: each field by its name, or one value in place of them all. */
 export type Taken = Field | Readonly<Record<string, Field>>
 
+type Read<Takes> = { [Name in keyof Takes]: Takes[Name] extends Field<infer Value> ? Value : never }
+
+/** The names of what is sent along; any, where that is one value or not known. */
+type NameIn<Takes> = Takes extends Field ? string : keyof Takes & string
+type Input<Takes> = string extends NameIn<Takes> ? Fields : Partial<Read<Takes>>
+/** As a method, it may also be called for an operation among others, with any fields. */
+type ByInput<Takes, Answer> = { decide(input: Input<Takes>): Answer }['decide']
+
 interface Declaration<Takes extends Taken> {
   /** One line for the published description, as all that follows for people who write other programs. */
   summary: string
@@ -44,7 +52,7 @@ interface Declaration<Takes extends Taken> {
    */
   needs?: string
   /** The bits that must not be locked, as far as the input decides about them. */
-  locks?: number | ((input: Fields) => number)
+  locks?: number | ByInput<Takes, number>
 
   /** A field that was once taken stays: linked computers of an earlier version wait with it for a web that knows it. */
   takes?: Takes
@@ -60,7 +68,7 @@ interface Declaration<Takes extends Taken> {
    * several saves of that thing that have not been sent yet, only the last one goes out. A POST without them makes
    * something new: when nobody answered, it is not sent again by itself.
    */
-  keys?: readonly string[]
+  keys?: readonly NameIn<Takes>[]
   /** A save that waits also stands in the browser's storage, where no secrets and no more of people than a name belong. */
   kept?: true
   /**
@@ -68,7 +76,7 @@ interface Declaration<Takes extends Taken> {
    * that, this concerns the computer alone (`here`), or only the web can do it (`web`), or nobody waits for the web, which
    * gets it with what follows (`later`); a function decides by the input.
    */
-  linked?: Whereabouts | ((input: Fields) => Whereabouts | undefined)
+  linked?: Whereabouts | ByInput<Takes, Whereabouts | undefined>
   /** The store may have nothing to answer. */
   optional?: true
   /** How much it takes where pictures, files or imports can need more than what a competition's lists come to. */
@@ -99,7 +107,6 @@ export interface Operation<Args extends readonly unknown[] = readonly unknown[],
 
 type Part<Text> = Text extends `#${string}` ? [number] : Text extends `:${string}` ? [string] : []
 type InPath<Path> = Path extends `${infer Head}/${infer Tail}` ? [...Part<Head>, ...InPath<Tail>] : Part<Path>
-type Read<Takes> = { [Name in keyof Takes]: Takes[Name] extends Field<infer Value> ? Value : never }
 type Sent<Takes> = Takes extends Field<infer Value> ? [Value] : keyof Takes extends never ? [] : [Read<Takes>]
 
 const operation =
