@@ -1,7 +1,7 @@
 import type { LinkedChanges } from '../linked/linked-changes'
 import { createAwardsStore, decidedOf } from './awards.store'
 
-export const awardChanges: LinkedChanges<'awards'> = {
+export const awardChanges = {
   deleteCeremony: {
     async was(db, tournamentId, { key }) {
       const { ceremonies } = await createAwardsStore(db).config(tournamentId)
@@ -9,4 +9,4 @@ export const awardChanges: LinkedChanges<'awards'> = {
       return ceremony ? decidedOf(ceremony) : {}
     },
   },
-}
+} satisfies LinkedChanges<'awards'>

@@ -15,7 +15,7 @@ async function freeNumber(db: Database, tournamentId: number, type: unknown) {
   return free[Math.floor(Math.random() * free.length)]
 }
 
-export const badgeChanges: LinkedChanges<'badges'> = {
+export const badgeChanges = {
   saveCard: {
     // Should another model have that number nevertheless, that one stays.
     chosen: async (db, tournamentId, { number, type }) =>
@@ -27,4 +27,4 @@ export const badgeChanges: LinkedChanges<'badges'> = {
   setPhoto: { was: (db, _tournamentId, enId) => photoOf(db, enId) },
   deletePhoto: { was: (db, _tournamentId, enId) => photoOf(db, enId) },
   scan: { chosen: async (_db, _tournamentId, { at = localSqlDateTime() }) => ({ at }) },
-}
+} satisfies LinkedChanges<'badges'>

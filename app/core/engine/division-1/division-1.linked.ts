@@ -2,7 +2,7 @@ import type { LinkedChanges } from '../linked/linked-changes'
 import { fieldsNamedIn } from '../operations/changed-fields'
 import { createDivision1Store, placedClubs } from './division-1.store'
 
-export const division1Changes: LinkedChanges<'fftaD1'> = {
+export const division1Changes = {
   saveSettings: {
     was: async (db, tournamentId, sent) =>
       fieldsNamedIn({ ...sent }, { ...(await createDivision1Store(db).config(tournamentId)) }),
@@ -25,4 +25,4 @@ export const division1Changes: LinkedChanges<'fftaD1'> = {
       return stored
     },
   },
-}
+} satisfies LinkedChanges<'fftaD1'>

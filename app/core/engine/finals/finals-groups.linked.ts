@@ -5,7 +5,7 @@ import { drawnOrder } from './brackets.linked'
 import { findGroup, isOfTeams, readRules } from './group-rules'
 import { readOrder } from './tie-order'
 
-export const finalsGroupChanges: LinkedChanges<'finals'> = {
+export const finalsGroupChanges = {
   generateGroup: {
     async instead(db, tournamentId, code, { teamEvent, shotMatches } = {}) {
       const isTeam = isOfTeams(findGroup(await readRules(db, tournamentId), code, { teamEvent }))
@@ -26,4 +26,4 @@ export const finalsGroupChanges: LinkedChanges<'finals'> = {
       return { shootOff: Object.fromEntries(decisions.map(({ indId = 0 }) => [indId, order.get(indId) ?? 0])) }
     },
   },
-}
+} satisfies LinkedChanges<'finals'>

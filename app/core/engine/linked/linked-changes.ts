@@ -24,9 +24,33 @@ interface LinkedChange<Args extends readonly unknown[]> {
   isOpenEnded?: true
 }
 
+type ChangeOf<Work> = Work extends (...args: infer Args) => unknown ? LinkedChange<Args> : never
+
 /** What a linked computer has to know of the changes of a domain, by the names of their operations. */
 export type LinkedChanges<Domain extends keyof Api> = {
-  readonly [Name in keyof Api[Domain]]?: Api[Domain][Name] extends (...args: infer Args) => unknown
-    ? LinkedChange<Args>
+  readonly [Name in keyof Api[Domain]]?: ChangeOf<Api[Domain][Name]>
+}
+
+type NamesIn<Work> = Work extends (...args: never) => Promise<infer Answer>
+  ? Answer extends unknown
+    ? keyof Answer
     : never
+  : never
+type Checked<Own, Known> =
+  string extends NamesIn<Own>
+    ? unknown
+    : [Exclude<NamesIn<Own>, NamesIn<Known>>] extends [never]
+      ? unknown
+      : 'It answers a name that its operation does not take'
+
+/** Changes that answer no name beside those of their operations: what stands there would get lost. */
+export type Exact<Changes> = {
+  [Domain in keyof Changes & keyof Api]: {
+    [Name in keyof Changes[Domain] & keyof Api[Domain]]: {
+      [Part in keyof Changes[Domain][Name] & keyof LinkedChange<never>]: Checked<
+        Changes[Domain][Name][Part],
+        ChangeOf<Api[Domain][Name]>[Part]
+      >
+    }
+  }
 }

@@ -6,7 +6,7 @@ import { fieldPlanChanges } from '../field/field-plan.linked'
 import { bracketChanges, teamBracketChanges } from '../finals/brackets.linked'
 import { finalsGroupChanges } from '../finals/finals-groups.linked'
 import { greffeChanges } from '../greffe/greffe.linked'
-import type { LinkedChanges } from '../linked/linked-changes'
+import type { Exact, LinkedChanges } from '../linked/linked-changes'
 import { recordChanges } from '../records/records.linked'
 import { registrationImportChanges } from '../registration-import/registration-import.linked'
 import { participantChanges } from '../registrations/participants.linked'
@@ -20,7 +20,7 @@ import { tournamentChanges } from '../tournaments/tournament.linked'
 import type { Api } from './domains'
 
 /** What a linked computer has to know of changes, by their domains. Only the page of such a computer loads this file. */
-export const linkedChanges: { readonly [Domain in keyof Api]?: LinkedChanges<Domain> } = {
+const changes = {
   awards: awardChanges,
   badges: badgeChanges,
   brackets: bracketChanges,
@@ -41,3 +41,7 @@ export const linkedChanges: { readonly [Domain in keyof Api]?: LinkedChanges<Dom
   tournament: tournamentChanges,
   tv: tvChanges,
 }
+
+export const linkedChanges: { readonly [Domain in keyof Api]?: LinkedChanges<Domain> } = changes satisfies Exact<
+  typeof changes
+>

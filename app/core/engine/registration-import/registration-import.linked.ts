@@ -3,7 +3,7 @@ import type { LinkedChanges } from '../linked/linked-changes'
 import { readRegistrationBook } from '../registrations/registration-book.store'
 import { seenArchers } from '../registrations/seen-archers'
 
-export const registrationImportChanges: LinkedChanges<'registrationImport'> = {
+export const registrationImportChanges = {
   commitImportRegistrations: {
     async was(db, { tournamentId = 0, ...lists }) {
       const lines = Object.values(lists).filter(Array.isArray).flat() as { licenseNumber?: string }[]
@@ -12,4 +12,4 @@ export const registrationImportChanges: LinkedChanges<'registrationImport'> = {
       return seenArchers(registrations.filter(({ EnCode }) => codes.has(folded(EnCode))))
     },
   },
-}
+} satisfies LinkedChanges<'registrationImport'>

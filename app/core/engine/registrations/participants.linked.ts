@@ -10,7 +10,7 @@ async function entriesOf(db: Database, tournamentId: number, enIds: readonly num
   return registrations.filter(({ EnId }) => enIds.includes(EnId))
 }
 
-export const participantChanges: LinkedChanges<'participants'> = {
+export const participantChanges = {
   bulk: {
     /** Whom it concerns, in the order of their ranks where that decides, and what it finds there. */
     async chosen(db, tournamentId, change) {
@@ -37,4 +37,4 @@ export const participantChanges: LinkedChanges<'participants'> = {
       return { finals: finalistsOf(await entriesOf(db, tournamentId, ids)) }
     },
   },
-}
+} satisfies LinkedChanges<'participants'>

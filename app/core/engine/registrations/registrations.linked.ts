@@ -3,7 +3,7 @@ import { readRegistrationBook } from './registration-book.store'
 import { createRegistrationsStore } from './registrations.store'
 import { seenArchers } from './seen-archers'
 
-export const registrationChanges: LinkedChanges<'registration'> = {
+export const registrationChanges = {
   recalculateParticipationFlags: {
     async was(db, { tournamentId = 0, qualificationId }) {
       const { registrations } = await readRegistrationBook(db, tournamentId)
@@ -17,4 +17,4 @@ export const registrationChanges: LinkedChanges<'registration'> = {
       return { publicationOptOut }
     },
   },
-}
+} satisfies LinkedChanges<'registration'>

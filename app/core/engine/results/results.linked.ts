@@ -2,7 +2,7 @@ import { callOf } from '../linked/journal'
 import type { LinkedChanges } from '../linked/linked-changes'
 import { readTieBreaks, tieBreakId, tieBreaksById } from './tie-breaks'
 
-export const resultsChanges: LinkedChanges<'results'> = {
+export const resultsChanges = {
   setArrowString: {
     /** The sums that somebody has typed without the arrows. */
     settles(tournamentId, { QuId = 0, serie }) {
@@ -15,4 +15,4 @@ export const resultsChanges: LinkedChanges<'results'> = {
       items: tieBreaksById(await readTieBreaks(db, tournamentId, items.map(tieBreakId))),
     }),
   },
-}
+} satisfies LinkedChanges<'results'>

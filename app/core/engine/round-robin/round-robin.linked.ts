@@ -4,7 +4,7 @@ import { matchDaysOf } from './round-robin'
 import { tieOrderOf } from './round-robin.reads'
 import { countShotPools, createRoundRobinStore } from './round-robin.store'
 
-export const roundRobinChanges: LinkedChanges<'roundRobin'> = {
+export const roundRobinChanges = {
   saveConfig: {
     was: async (db, tournamentId, code, sent) =>
       fieldsNamedIn({ ...sent }, { ...(await createRoundRobinStore(db).getConfig(tournamentId, code)) }),
@@ -30,4 +30,4 @@ export const roundRobinChanges: LinkedChanges<'roundRobin'> = {
       return { order: Object.fromEntries(decisions.map(({ teamId }) => [teamId, order[teamId] ?? 0])) }
     },
   },
-}
+} satisfies LinkedChanges<'roundRobin'>

@@ -2,7 +2,7 @@ import type { LinkedChanges } from '../linked/linked-changes'
 import { ownNumber } from '../linked/own-number'
 import { countShotWithin } from './event-edits'
 
-export const rulesChanges: LinkedChanges<'rules'> = {
+export const rulesChanges = {
   setRules: {
     async was(db, tournamentId, { action, kind, id }) {
       if (!kind.endsWith('-event') || action !== 'delete') return {}
@@ -11,4 +11,4 @@ export const rulesChanges: LinkedChanges<'rules'> = {
     chosen: async (_db, _tournamentId, { action, kind, fields }) =>
       kind === 'target-face' && action === 'create' ? { fields: { TfId: ownNumber(), ...fields } } : {},
   },
-}
+} satisfies LinkedChanges<'rules'>

@@ -6,7 +6,7 @@ import { rankKey } from './race-rows'
 import { phaseBehind, timesOf, wearersOf } from './races.store'
 import { isoStart } from './start-times'
 
-export const runArcheryChanges: LinkedChanges<'runArchery'> = {
+export const runArcheryChanges = {
   importTimes: {
     async chosen(db, tournamentId, team, event, phase, { text = '' }) {
       const race = await readRace(db, { tournamentId, team, event, phase })
@@ -32,4 +32,4 @@ export const runArcheryChanges: LinkedChanges<'runArchery'> = {
       return { order: orderOf(slotsOf(next, format), ranks) }
     },
   },
-}
+} satisfies LinkedChanges<'runArchery'>

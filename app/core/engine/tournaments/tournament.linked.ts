@@ -3,7 +3,7 @@ import { lockedPhases } from '../locks/locks'
 import { createLocksStore } from '../locks/locks.store'
 import { createOfficialsStore } from './officials.store'
 
-export const tournamentChanges: LinkedChanges<'tournament'> = {
+export const tournamentChanges = {
   setLock: {
     async was(db, tournamentId) {
       const { toBlock } = await createLocksStore(db).getLocks(tournamentId)
@@ -17,4 +17,4 @@ export const tournamentChanges: LinkedChanges<'tournament'> = {
       return { license, lastName, firstName, typeId }
     },
   },
-}
+} satisfies LinkedChanges<'tournament'>
