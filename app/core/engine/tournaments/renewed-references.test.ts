@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
+import type { Database } from '../../db/database'
 import { ianseoTables, ownTables } from '../../db/schema'
+import * as own from '../../db/schema/own'
 import { encodeModuleParam } from '../settings/module-params'
+import { IMPORTED } from '../tournament-files/import-tables'
+import { readTournamentRows } from '../tournament-files/tournament-rows'
 import { renewParameter } from './renewed-parameters'
 import { renewReferences } from './renewed-references'
 import { tournamentColumns, tournamentReferences } from './tournament-references'
@@ -23,6 +27,21 @@ test('the map names columns of the schema, and every table that belongs to a com
   // Scoring devices outlive their competition.
   const owned = known.filter((name) => /Tournament$/.test(name) && name !== 'IskDevices.IskDvTournament')
   expect(owned.filter((name) => !named.includes(name))).toEqual([])
+})
+
+test('a table of our own goes wherever its competition goes, and ends with it', async () => {
+  const empty = { exclusive: (work: (db: unknown) => unknown) => work(empty), query: async () => [] }
+  const { entry, entryJoined } = tournamentReferences
+  const lists = {
+    'tournament-references.json': [...tournamentColumns.keys(), ...Object.keys(entryJoined)],
+    '"entry" in tournament-references.json': [...tournamentColumns.keys(), ...Object.keys(entry)],
+    'tournament-rows.ts': Object.keys(await readTournamentRows(empty as unknown as Database, 1)),
+    'import-tables.ts': IMPORTED,
+  }
+  const missing = Object.entries(lists).flatMap(([list, tables]) =>
+    Object.keys(own).flatMap((table) => (tables.includes(table) ? [] : `${table} in ${list}`)),
+  )
+  expect(missing).toEqual([])
 })
 
 test.each([
