@@ -77,6 +77,15 @@ export function storedTimes(distance?: DistanceInformationRow, session?: Session
   return isTimed ? { start: timeOf(DiStart), minutes: DiDuration } : ownTimes(session)
 }
 
+/** When a session begins as long as nobody has said it. */
+const MORNING = { start: '09:00', minutes: 0 }
+
+/** When a stored session begins, by its first distance where that has a day and a time. */
+export const beginningOf = (first?: DistanceInformationRow, session?: SessionRow) => ({
+  date: dayOf(first?.DiDay ?? '') ?? dayOf(session?.SesDtStart ?? '') ?? '',
+  ...(storedTimes(first, session) ?? MORNING),
+})
+
 /** As long as most distances take, and no longer than until the next one of that day. */
 function usualMinutes({ DiDay, DiStart }: DistanceInformationRow, rows: readonly DistanceInformationRow[]): number {
   const later = rows.filter((row) => row.DiDay === DiDay && row.DiStart > DiStart)
@@ -86,7 +95,7 @@ function usualMinutes({ DiDay, DiStart }: DistanceInformationRow, rows: readonly
 /** Without a length of its own, a warm-up lasts until its distance begins. */
 function readSchedule(row: DistanceInformationRow, rows: readonly DistanceInformationRow[], session?: SessionRow) {
   const { DiDay, DiDuration, DiOptions, DiWarmStart, DiWarmDuration } = row
-  const { start: startTime, minutes } = storedTimes(row, session) ?? { start: '09:00', minutes: 0 }
+  const { start: startTime, minutes } = storedTimes(row, session) ?? MORNING
   const endTime = addProgramMinutes(startTime, DiDuration || minutes || usualMinutes(row, rows))
   const schedule = { ...plainSchedule({ startTime, endTime }), comments: DiOptions.trim() }
   if (DiWarmStart === ZERO_TIME && !DiWarmDuration) return schedule
@@ -138,17 +147,18 @@ function readSession(
   const numbers = Array.from({ length: setting.distances || rows.length }, (_, index) => index + 1)
   const [first, ...others] = rows.filter(({ DiDistance }) => numbers.includes(DiDistance))
   const main = first && readDistance(first, others, session)
+  const { date, start, minutes } = beginningOf(first, session)
   return {
     originalOrder: number,
     name: session?.SesName.trim() || `Session ${number}`,
-    date: dayOf(first?.DiDay ?? '') ?? dayOf(session?.SesDtStart ?? '') ?? '',
+    date,
     targetsCount: session?.SesTar4Session || 1,
     archersPerTarget: session?.SesAth4Target || 1,
     location: session?.SesLocation.trim() ?? '',
     isDifferentiatedDistances: others.some(hasSchedule),
     distanceDetails: main
       ? [main, ...numbers.slice(1).map((number) => readFurther(main, number, others))]
-      : plainDistances(setting, '09:00'),
+      : plainDistances(setting, start, minutes),
   }
 }
 
@@ -196,10 +206,10 @@ export const sessionDraftsOf = ({
 export const getDefaultFirstSession = (day: Day) => (new Date(day).getUTCDay() === 6 ? '14:00' : '09:00')
 
 /** One for each distance of the competition, as long as no session says what is shot there. */
-function plainDistances({ distances, ends, maxScore }: SessionSetting, startTime: string) {
+function plainDistances({ distances, ends, maxScore }: SessionSetting, startTime: string, minutes = 0) {
   const shape = { ends: ends || 10, arrowsPerEnd: 3, scoringEnds: 0, scoringOffset: 0 }
   return Array.from({ length: Math.max(1, distances) }, (_, index) => ({
-    ...plainSchedule({ startTime, endTime: addProgramMinutes(startTime, THREE_HOURS) }),
+    ...plainSchedule({ startTime, endTime: addProgramMinutes(startTime, minutes || THREE_HOURS) }),
     ...shape,
     distanceNo: index + 1,
     maxScore: maxScore || 10 * shape.ends * shape.arrowsPerEnd,

@@ -7,6 +7,7 @@ import { DistanceInformation, Session } from '../../db/schema/competition'
 import { alignRows, insertRows } from '../../db/statements'
 import { fitRows } from '../../db/table-columns'
 import type { Fields } from '../../records'
+import { beginningOf } from './session-drafts'
 import { MOST_ARCHERS_PER_TARGET } from './session-places'
 import { addMinutes, type PlannedDistance, type PlannedSession, startKey } from './session-schedule'
 
@@ -49,9 +50,12 @@ export function sessionNumbers({ sessions, distances }: SessionRows): number[] {
 }
 
 /** When a stored session begins, as the sessions of a list are put in order. */
-export function startOfStored({ distances }: SessionRows, number: number): string {
-  const first = distances.find(({ DiSession }) => DiSession === number)
-  return first ? startKey(dayOf(first.DiDay) ?? '', first.DiStart) : 'undated'
+export function startOfStored({ sessions, distances }: SessionRows, number: number): string {
+  const { date, start } = beginningOf(
+    distances.find(({ DiSession }) => DiSession === number),
+    sessions.find(({ SesOrder }) => SesOrder === number),
+  )
+  return startKey(date, start)
 }
 
 /** A schedule as somebody has read it, by the names under which a competition's bundle holds it. */

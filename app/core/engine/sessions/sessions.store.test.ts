@@ -10,10 +10,12 @@ import { TVParams } from '../../db/schema/display'
 import { MwDeviceEnds } from '../../db/schema/own'
 import { Entries } from '../../db/schema/participants'
 import { Qualifications } from '../../db/schema/qualification'
-import { insertRow } from '../../db/statements'
+import { insertRow, updateRows } from '../../db/statements'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { createSettingsStore } from '../settings/settings.store'
+import { requireTournament } from '../tournaments/tournament-details'
+import { buildSessionsPayload, sessionDraftsOf } from './session-drafts'
 import { readSessionRows } from './session-rows'
 import type { SessionScheduleItem } from './session-schedule'
 import { createSessionsStore } from './sessions.store'
@@ -208,6 +210,19 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       { ...was.sessions[2], SesOrder: 3 },
     ])
     expect(now.distances.slice(1)).toEqual(was.distances.slice(1))
+  })
+
+  test.each<[string, string, object]>([
+    ['of which Ianseo knows only the times of the sessions', 'Session', { SesDtStart: '2026-05-16 08:30:00' }],
+    ['that is new, and has no times yet', 'DistanceInformation', { DiDay: '2026-05-16', DiDuration: 0 }],
+  ])('whoever renames a session of a competition %s moves none', async (_name, table, values) => {
+    await db.transaction([updateRows(table, { ...values }, { [table === 'Session' ? 'SesType' : 'DiType']: 'Q' })])
+    const tournament = await requireTournament(db, 1)
+    const { sessions, distances } = await readSessionRows(db, 1)
+    const drafts = sessionDraftsOf({ tournament, sessions, distance_info: distances })
+    const renamed = drafts.map((draft) => (draft.name === 'B' ? { ...draft, name: 'b' } : draft))
+    await store.replaceTournamentSessions(1, { sessions: buildSessionsPayload(renamed, drafts) })
+    expect(await namesIn()).toBe('AbC')
   })
 
   test('a plan that comes while sessions change places is not lost', async () => {
