@@ -17,8 +17,16 @@ const isMatch = (item: Item): item is MatchDuel => item.contextType === 'match'
 /** A place such as 10012B is on target 12 of its session. */
 const targetOf = ({ target }: LiveCard) => Number.parseInt(target.slice(1), 10) || 0
 
+const spotOf = (card: LiveCard) => `${card.session}/${targetOf(card)}`
+
+/** The cards on whole targets: where a long list ends within one, its last target waits with the others. */
+function onWholeTargets(cards: readonly LiveCard[], pending: number): readonly LiveCard[] {
+  const whole = cards.filter((card) => spotOf(card) !== spotOf(cards.at(-1)!))
+  return cards.length < pending && whole.length ? whole : cards
+}
+
 function renderTargets(cards: readonly LiveCard[], { i18n: { t } }: ZedazireViewModel): Html {
-  const targets = groupBy(cards, (card) => `${card.session}/${targetOf(card)}`)
+  const targets = groupBy(cards, spotOf)
   return html`${[...targets.values()].map((archers) => {
     const [{ session }] = archers as [LiveCard]
     const target = targetOf(archers[0]!)
@@ -52,7 +60,12 @@ export function renderLive(vm: ZedazireViewModel): Html {
   if (!live) return renderWaiting(vm)
   const { summary, needsScoring } = live
   const items = needsScoring as readonly Item[]
-  const left = summary.pending - items.length
+  const matches = items.filter(isMatch)
+  const cards = onWholeTargets(
+    items.filter((item): item is LiveCard => !isMatch(item)),
+    summary.qualificationPending,
+  )
+  const left = summary.pending - cards.length - matches.length
   const counter = (label: string, count: number) => html`<div><dt>${label}</dt><dd>${count}</dd></div>`
   return html`
     <dl class="zedazire-counters">
@@ -66,11 +79,8 @@ export function renderLive(vm: ZedazireViewModel): Html {
             <section class="mw-card mw-card--flush">
               <div class="mw-card__header"><h2 class="mw-card__title">${t('zedazire.live.title', 'Needs scoring before next phase')}</h2></div>
               <ul class="mw-list">
-                ${renderTargets(
-                  items.filter((item): item is LiveCard => !isMatch(item)),
-                  vm,
-                )}
-                ${items.filter(isMatch).map((match) => renderMatch(match, vm))}
+                ${renderTargets(cards, vm)}
+                ${matches.map((match) => renderMatch(match, vm))}
               </ul>
               ${left > 0 && html`<p class="mw-muted zedazire-more">${t('zedazire.live.more', { n: left }, 'And {n} more')}</p>`}
             </section>`
