@@ -18,6 +18,7 @@ test.each<[string, RefusedChange, answers: number, choice: string | null]>([
   ['was typed there later', change(60), 2, 'web'],
   ['was typed here later', change(-60), 2, 'local'],
   ['was typed at once', change(8), 2, null],
+  ['was typed by a clock of another day', change(86_400), 2, null],
   ['was chosen otherwise', change(60, { choice: 'local' }), 2, 'local'],
   ['was taken back there', change(60, { web: { ...score(0), at: after(60) } }), 2, null],
   ['is deleted here', change(-60, { domain: 'registration', name: 'removeArcherFromSession', args: [5, {}] }), 2, null],

@@ -74,6 +74,8 @@ export const isUncompared = ({ gone, refusal, choice }: RefusedChange) =>
 
 /** Less may lie between the clocks of two computers. */
 const CLOCKS_DIFFER_MILLISECONDS = 10_000
+/** More lies between them only where the clock here was wrong, and was set right since. */
+const SAME_DAY_MILLISECONDS = 12 * 3_600_000
 
 /** Whether any score or result stands there. */
 const isEntered = ({ values: { match: _names, ...values } }: Pick<Subject, 'values'>) =>
@@ -83,7 +85,8 @@ const isEntered = ({ values: { match: _names, ...values } }: Pick<Subject, 'valu
 function laterSide({ name, createdAt, web, here, gone }: RefusedChange): Choice | null {
   if (!web || gone || isDeletion(name) || !isEntered(web) || !isEntered(here)) return null
   const between = Date.parse(createdAt) - Date.parse(web.at ?? '')
-  if (!(Math.abs(between) > CLOCKS_DIFFER_MILLISECONDS)) return null
+  const apart = Math.abs(between)
+  if (!(apart > CLOCKS_DIFFER_MILLISECONDS && apart < SAME_DAY_MILLISECONDS)) return null
   return between < 0 ? 'web' : web.later?.length ? null : 'local'
 }
 

@@ -152,9 +152,8 @@ test('the later side is chosen beforehand, unless something else of the archer h
   for (const { QuId, QuD1Score } of [one!, other!, third!]) {
     await computer.create('results').set(1, { QuId, QuD1Score: 222, was: { QuD1Score } })
   }
-  await here.execute("UPDATE MwSyncJournal SET CreatedAt = '2026-01-01T09:00:00Z' WHERE Args LIKE ?", [
-    `%${other!.QuId}%`,
-  ])
+  const earlier = new Date(Date.now() - 2 * 3_600_000).toISOString()
+  await here.execute('UPDATE MwSyncJournal SET CreatedAt = ? WHERE Args LIKE ?', [earlier, `%${other!.QuId}%`])
   const store = createResultsStore(web, webResults)
   for (const { QuId } of [one!, other!, third!]) await store.set(1, { QuId, QuD1Score: 111 })
   await createFieldPlanStore(web).assign(1, { qualificationId: third!.QuId, session: 1, target: 30, letter: 'A' })
