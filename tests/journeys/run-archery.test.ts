@@ -34,6 +34,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Recompute the times, same order' }).click()
     await expect.poll(() => starts.first().inputValue()).toBe('10:30')
     expect(await order()).toEqual(drawn)
+    await page.getByRole('button', { name: 'Draw the start list' }).click()
+    await page.getByLabel('First start').fill('10:45')
+    await page.getByLabel('First start').press('Enter')
+    await expect.poll(() => starts.first().inputValue()).toBe('10:45')
+    expect(await order()).toEqual(drawn)
 
     // Bibs are typed down their column.
     const bibs = page.getByRole('textbox', { name: /^Bib, / })

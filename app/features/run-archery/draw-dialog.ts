@@ -87,7 +87,7 @@ function renderFields(form: Form<Values>, start: StartView, vm: RunArcheryViewMo
           </div>
           ${isInterval && html`<p class="mw-muted">${t('runArchery.draw.gapsHint', 'Guide example with 10 targets: 30 s between athletes, groups of 10, 3 min between groups 1–2 and 3–4, 25 min between groups 2 and 3 to settle protests and reset the range.')}</p>`}
           ${renderPreview(values, starters, vm)}
-          ${hasStarts && html`<div class="mw-row"><button class="mw-btn mw-btn--secondary" type="button" data-role="keep-order">${t('runArchery.draw.keep', 'Recompute the times, same order')}</button></div>`}`
+          ${hasStarts && html`<div class="mw-row"><button class="mw-btn mw-btn--secondary" data-role="keep-order">${t('runArchery.draw.keep', 'Recompute the times, same order')}</button></div>`}`
         : html`
           ${numberField(form, 'groupGap', t('runArchery.draw.poolGap', 'Between races (min)'), { ...minutes, max: 120 })}
           <p class="mw-muted">${t('runArchery.draw.phaseHint', 'One mass start per group (final B before final A), one target per athlete in seeding order.')}</p>`
@@ -122,13 +122,11 @@ export function openDraw(vm: RunArcheryViewModel, start: StartView) {
     saveLabel: isQualification
       ? t('runArchery.draw.go', 'Draw the order and set the times')
       : t('runArchery.draw.goPhase', 'Set the start times'),
-    listen(dialog) {
-      on(dialog, 'click', '[data-role=keep-order]', (button) => {
-        keepOrder = true
-        button.closest('form')!.requestSubmit()
-        keepOrder = false
-      })
-    },
+    // Enter presses the first of them: it never draws a list anew that hangs at the range.
+    listen: (dialog) =>
+      on<HTMLButtonElement>(dialog, 'click', 'form button', ({ dataset }) => {
+        keepOrder = dataset.role === 'keep-order'
+      }),
     async save(values) {
       const sent = { ...settingsIn(values), keepOrder }
       const drawn = await vm.change(
