@@ -299,9 +299,6 @@ export function openArcherCard(
     current = sessionOf(form)
     return archer.submit(current)
   })
-  on<HTMLElement, 'click'>(element, 'click', '[data-role=remove]', (button, { detail }) => {
-    // The second half of a double click was meant for what stood here before, which registers.
-    if (detail < 2) removeRegistration(vm, entryIn(button))
-  })
+  on(element, 'click', '[data-role=remove]', (button) => removeRegistration(vm, entryIn(button)))
   on(element, 'click', '[data-role=fix-flags]', (button) => fixFlags(vm, entryIn(button)))
 }
