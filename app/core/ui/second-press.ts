@@ -35,6 +35,13 @@ const controlOf = ({ target }: Event) => (target as Element).closest(CONTROLS) ?
 
 let tap: Tap | undefined
 let enter: (Press & { form: Element | null }) | undefined
+let isTwice = false
+
+/** Whether the last press was one more on the same control. */
+export const isPressedTwice = () => isTwice
+
+const isRepeated = (control: Element, at: number, press?: Press) =>
+  control === press?.control && at - press.at < UNREAD_MILLISECONDS
 
 /**
  * Whether a mouse or finger has pressed here a moment ago, and now meets what has come up since then. Steppers and saves
@@ -106,6 +113,7 @@ export function ignoreSecondPresses() {
       enter = undefined
       if (isSecondTap(event)) return drop(event, tap)
       const control = controlOf(event)
+      isTwice = isRepeated(control, at, tap)
       tap = { control, said: saidBy(control), at, x, y, box: control.getBoundingClientRect() }
       if (control instanceof HTMLLabelElement && control.control !== target) passedOn = control.control
     },
@@ -120,8 +128,12 @@ export function ignoreSecondPresses() {
       if (event.key !== 'Enter') {
         enter = undefined
         tap = undefined
+        isTwice = false
       } else if (isSecondEnter(event)) drop(event, enter)
-      else enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
+      else {
+        isTwice = isRepeated(control, event.timeStamp, enter)
+        enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
+      }
     },
     true,
   )

@@ -1,4 +1,5 @@
 import { ownSessionName } from '../../core/engine/names'
+import { languageOf } from '../../core/i18n/days'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { html } from '../../core/ui/html'
 import { printOf } from '../../core/ui/scores/face-keys'
@@ -68,7 +69,7 @@ export const arrowsText = (arrows: string) => [...arrows].map((arrow) => printOf
 
 /** The time of the day where the user is. */
 export const timeText = (time: string | null, { getLocale }: { getLocale: () => string }) =>
-  time ? new Date(time).toLocaleTimeString(getLocale(), { hour: '2-digit', minute: '2-digit' }) : '—'
+  time ? new Date(time).toLocaleTimeString(languageOf(getLocale()), { hour: '2-digit', minute: '2-digit' }) : '—'
 
 export function sessionText({ session, name }: { session: number; name: string | null }, { t }: Translator): string {
   const label = t('devices.filters.sessionNumber', { session }, 'Session {session}')

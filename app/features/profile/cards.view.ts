@@ -1,5 +1,6 @@
 import infoIcon from 'lucide-static/icons/info.svg?raw'
 import type { OwnRoles } from '../../core/engine/access/profile.operations'
+import { languageOf } from '../../core/i18n/days'
 import { foldOut } from '../../core/ui/fold-out'
 import { textField } from '../../core/ui/form/fields'
 import { submitButton, submitProblem } from '../../core/ui/form/form'
@@ -48,7 +49,8 @@ export function rightsCard({ state, i18n }: ProfileViewModel): Html {
   const { user, roles, modules } = state.profile
   const where = ({ tournamentId, name, code, from }: OwnRoles) => {
     if (!tournamentId) return t('profile.rights.allCompetitions', 'All competitions')
-    const day = from && new Date(`${from}T00:00`).toLocaleDateString(i18n.getLocale(), { dateStyle: 'medium' })
+    const day =
+      from && new Date(`${from}T00:00`).toLocaleDateString(languageOf(i18n.getLocale()), { dateStyle: 'medium' })
     return [name || code, day].filter(Boolean).join(' · ')
   }
   const names: Record<string, string> = areaNames(t)
@@ -115,7 +117,7 @@ export function phonesCard(vm: ProfileViewModel): Html {
   const { t, getLocale } = vm.i18n
   const { devices } = vm.state.profile
   const usedAt = (time: string) =>
-    new Date(time.replace(' ', 'T')).toLocaleString(getLocale(), { dateStyle: 'short', timeStyle: 'short' })
+    new Date(time.replace(' ', 'T')).toLocaleString(languageOf(getLocale()), { dateStyle: 'short', timeStyle: 'short' })
   return card(
     t('profile.pellick.title', 'Pellick and devices'),
     html`

@@ -1,5 +1,6 @@
 import type { Held } from '../../core/engine/access/team.operations'
 import { fewNames } from '../../core/engine/names'
+import { languageOf } from '../../core/i18n/days'
 import type { I18n } from '../../core/i18n/i18n'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
@@ -15,7 +16,10 @@ export function countdown({ view, i18n }: TeamViewModel): string {
   const { t } = i18n
   const { endsAt = 0, lastDay } = view.shown!
   if (lastDay) {
-    const date = new Date(`${lastDay}T00:00`).toLocaleDateString(i18n.getLocale(), { day: 'numeric', month: 'long' })
+    const date = new Date(`${lastDay}T00:00`).toLocaleDateString(languageOf(i18n.getLocale()), {
+      day: 'numeric',
+      month: 'long',
+    })
     return t('team.invite.validUntil', { date }, 'Valid until {date}')
   }
   const seconds = Math.max(0, Math.round((endsAt - Date.now()) / 1000))

@@ -1,4 +1,5 @@
 import { BACKUP_REASONS } from '../../backup/backup.constants'
+import { languageOf } from '../../i18n/days'
 import type { Translator } from '../../i18n/i18n'
 import type { Locale } from '../../i18n/locales'
 import { writeNumber } from '../../i18n/typed'
@@ -8,7 +9,7 @@ export function formatBackupDate(value: unknown, locale: string): string {
   const date = new Date(String(value ?? ''))
   if (Number.isNaN(date.getTime())) return String(value ?? '')
   try {
-    return date.toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'medium' })
+    return date.toLocaleString(languageOf(locale), { dateStyle: 'medium', timeStyle: 'medium' })
   } catch {
     return date.toISOString().slice(0, 16).replace('T', ' ')
   }

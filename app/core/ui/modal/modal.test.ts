@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { html } from '../html'
+import { ignoreSecondPresses } from '../second-press'
 import { openChoiceDialog, openConfirmDialog } from './dialogs'
 import { createModalController, type ModalOptions } from './modal'
 
+ignoreSecondPresses()
 const i18n = { t: (_key: string, variables: unknown, fallback = variables) => String(fallback) }
 
 beforeEach(() => {
@@ -159,7 +161,18 @@ test.each([
   await answer
 })
 
+const press = (selector: string) =>
+  document.querySelector(selector)!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+
+test('asks the same of two things that come together', async () => {
+  press('#opener')
+  const answers = [1, 2].map(() => openConfirmDialog({ i18n, title: 'Take back?' }))
+  for (const _question of answers) click('.mw-modal:last-child [data-role=confirm]')
+  expect(await Promise.all(answers)).toEqual([true, true])
+})
+
 test('opens once for two presses that both came before it', async () => {
+  for (const _time of [1, 2]) press('#opener')
   const answers = [1, 2].map(() => openConfirmDialog({ i18n, title: 'Delete?' }))
   expect(document.querySelectorAll('.mw-modal:not([hidden])')).toHaveLength(1)
   click('.mw-modal:not([hidden]) [data-role=confirm]')

@@ -1,4 +1,4 @@
-import { startReading, UNREAD_MILLISECONDS } from '../second-press'
+import { isPressedTwice, startReading, UNREAD_MILLISECONDS } from '../second-press'
 
 export interface ModalOptions {
   closeOnEscape?: boolean
@@ -20,8 +20,12 @@ const FOCUSABLE = ['a[href]', ...['button', 'textarea', 'input', 'select'].map((
 const open = new Map<HTMLElement, number>()
 const topmost = () => [...open.keys()].at(-1)
 
-/** The same dialog, which has opened just now: where its code was loaded first, two presses have asked for it. */
+/**
+ * The same dialog, which has opened just now: where its code was loaded first, two presses have asked for it. Answers that
+ * come together may ask the same about two things.
+ */
 function twinOf(modal: HTMLElement) {
+  if (!isPressedTwice()) return
   const titleOf = (dialog?: HTMLElement) => dialog?.querySelector('.mw-modal__title')?.textContent
   const shown = topmost()
   const isNew = shown?.isConnected && performance.now() - open.get(shown)! < UNREAD_MILLISECONDS
