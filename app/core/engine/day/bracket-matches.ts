@@ -108,7 +108,8 @@ export function bracketMatches(bracket: EventBracket, schedule: readonly Schedul
   return finals
     .flatMap(({ FinMatchNo: matchNo }): BracketMatch[] => {
       const match = matchNo % 2 ? undefined : matchAt({ finals: slots }, matchNo)
-      if (!match) return []
+      // Where only two begin, nobody has lost a match before, whom the bronze one would be for.
+      if (!match || (event.EvFinalFirstPhase === 1 && phaseOf(matchNo) === 1)) return []
       const status = matchStatus(match)
       const [a, b] = match.map((row) => sideOf(row, match, entrantIn(row), event.EvMatchMode !== 0))
       return [

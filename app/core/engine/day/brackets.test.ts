@@ -109,11 +109,12 @@ test('a match has its targets, and its day and time by whichever side has them',
 test.each([
   [24, 56, {}, ['1/24 finals', '1/16 finals', '1/8 finals', 'Quarter-finals', 'Semi-finals', 'Gold medal match']],
   [2, 4, { EvWinnerFinalRank: 5 }, ['Semi-finals', 'Match for place 5']],
+  [1, 2, {}, ['Gold medal match']],
 ])('the rounds of a bracket from 1/%i are called as people do', (start, archers, event, names) => {
   const rounds = bracketRounds(bracketMatches(detailOf(drawnBracketOf(start, archers, { event }))))
   expect(rounds.map((round) => phaseName(round, t))).toEqual(names)
   const { medals, matches } = rounds.at(-1)!
-  expect([medals, matches.map(({ matchNo }) => matchNo)]).toEqual([true, [0, 2]])
+  expect([medals, matches.map(({ matchNo }) => matchNo)]).toEqual([true, start > 1 ? [0, 2] : [0]])
 })
 
 test('the podium names final ranks alone once its bracket is drawn, without who was disqualified', () => {
