@@ -27,11 +27,18 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await dialog.waitFor()
     await expectAccessible(page)
 
+    const choose = (lines: string[]) =>
+      dialog
+        .locator('input[type=file]')
+        .setInputFiles({ name: 'archers.csv', mimeType: 'text/csv', buffer: Buffer.from(lines.join('\r\n')) })
+    // Where a club has columns of its own, the way to the right ones stays in sight.
+    await choose(['Anne ROUX;012345A;Arc du Lac;Recurve;S1F'])
+    await dialog.getByText('0 ready').waitFor()
+    await dialog.getByRole('button', { name: 'Download the template' }).waitFor()
+
     const archers = Array.from({ length: 30 }, (_, index) => archer(index, index === 20 ? 'S9H' : 'S1H'))
     const lines = [...archers, ';;;;;;;;;;;;;;;;', '##EMAIL##;G7;guy@example.org']
-    await dialog
-      .locator('input[type=file]')
-      .setInputFiles({ name: 'archers.csv', mimeType: 'text/csv', buffer: Buffer.from(lines.join('\r\n')) })
+    await choose(lines)
     await dialog.getByText('30 ready • 30 warnings • 1 error').waitFor()
     await expectAccessible(page)
     const commit = dialog.getByRole('button', { name: 'Import registrations' })

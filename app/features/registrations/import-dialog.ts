@@ -135,6 +135,8 @@ function renderForm(state: ImportState, i18n: I18n): Html {
   const { file, preview, loading, failure, result } = state
   if (result) return renderResult(result, i18n)
   const blocking = preview ? computeBlockingImportBlocks(preview, i18n) : []
+  // Where no row can be taken, its columns are most likely a club's own.
+  const lacksColumns = preview && preview.summary.total > 0 && !preview.summary.ready
   return html`
     ${dropZone({
       name: 'file',
@@ -143,7 +145,7 @@ function renderForm(state: ImportState, i18n: I18n): Html {
       accept: '.csv,.xlsx',
     })}
     ${
-      !preview &&
+      (!preview || lacksColumns) &&
       html`
         <div class="registrations-import__template">
           <p class="mw-muted">${t('registrations.import.templateHint', 'One line per archer: licence number, session, division, category… Start from the template so the columns are in the right order.')}</p>
