@@ -30,9 +30,11 @@ function renderState({ syncCoordinator, i18n }: SyncServices): Html {
       <p><span class="sync-mark__dot" aria-hidden="true"></span><strong>${label}</strong></p>
       <p class="mw-muted">
         ${
-          online === true
-            ? t('sync.indicator.helpOnline', 'Your changes are stored on the web, then here.')
-            : t('sync.indicator.helpOffline', 'Your changes are stored here, and go to the web as soon as it is back.')
+          online !== true
+            ? t('sync.indicator.helpOffline', 'Your changes are stored here, and go to the web as soon as it is back.')
+            : lastError
+              ? t('sync.indicator.helpBlocked', 'Your changes are stored here, and go to the web once it takes them.')
+              : t('sync.indicator.helpOnline', 'Your changes are stored on the web, then here.')
         }
         ${time && t('sync.indicator.refreshedAt', { time }, 'Updated at {time}')}
       </p>
