@@ -1,4 +1,4 @@
-import { type Fields, isGroup } from '../../records'
+import { isGroup } from '../../records'
 
 /** What a schema says of the values that another version may not know. */
 export interface KnownValues {
@@ -7,7 +7,11 @@ export interface KnownValues {
   properties?: Readonly<Record<string, KnownValues>>
 }
 
-const isSaid = (value: unknown) => value !== undefined && value !== null && value !== ''
+/** What whoever made the change had seen. Nothing of it is stored: an older web has only compared less. */
+const SEEN = ['was', 'takenBack']
+
+const isStored = (name: string, value: unknown) =>
+  !SEEN.includes(name) && value !== undefined && value !== null && value !== ''
 
 /**
  * Whether who knows just what `there` names would overlook something, and say that all went well. What this version does
@@ -18,6 +22,6 @@ export function isOverlooked(sent: unknown, own: KnownValues = {}, there: KnownV
   if (!isGroup(sent)) return Boolean(own.enum?.includes(sent)) && !there.enum?.includes(sent)
   return Object.entries(own.properties ?? {}).some(([name, schema]) => {
     const known = there.properties?.[name]
-    return isSaid((sent as Fields)[name]) && (!known || isOverlooked(sent[name], schema, known))
+    return isStored(name, sent[name]) && (!known || isOverlooked(sent[name], schema, known))
   })
 }

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { isOverlooked } from './overlooked'
+
+const text = {}
+const former = { properties: { name: text, lines: { items: { properties: { kind: { enum: ['A'] } } } } } }
+const own = {
+  properties: {
+    ...{ name: text, phone: text, was: text, takenBack: text },
+    lines: { items: { properties: { kind: { enum: ['A', 'B'] }, note: text } } },
+  },
+}
+
+test.each([
+  [{ name: 'Jo', was: { name: 'J' }, takenBack: ['W'], phone: '', unnamed: 1, lines: [{ kind: 'A' }] }, false],
+  [{ phone: '06' }, true],
+  [{ lines: [{ kind: 'A' }, { kind: 'B' }] }, true],
+  [{ lines: [{ kind: 'C' }] }, false],
+  [{ lines: [{ kind: 'A', note: 'wet' }] }, true],
+])('whether a former version overlooks something in %j: %s', (sent, expected) => {
+  expect(isOverlooked(sent, own, former)).toBe(expected)
+})
