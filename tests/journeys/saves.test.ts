@@ -40,6 +40,18 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
     await open(page, 'dashboard')
     await titleOf(page, 'Typed on the way out').waitFor()
 
+    // Who closes a window without having left the field is asked to stay until it is stored.
+    const closed = await page.context().newPage()
+    await closed.goto(page.url())
+    await open(closed, 'design?page=saves')
+    await fieldOf(closed).fill('')
+    await fieldOf(closed).pressSequentially('Typed at last')
+    const [asked] = await Promise.all([closed.waitForEvent('dialog'), closed.close({ runBeforeUnload: true })])
+    await asked.accept()
+    await open(page, 'results')
+    await open(page, 'dashboard')
+    await titleOf(page, 'Typed at last').waitFor()
+
     await open(page, 'design?page=saves')
     await fieldOf(page).waitFor()
     await page.context().setOffline(true)

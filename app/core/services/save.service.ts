@@ -213,7 +213,15 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
   window.addEventListener('online', resume)
   window.addEventListener('visibilitychange', resume)
+  /** Some fields save what was typed in them once they are left, and a window is closed from within one. */
+  function leaveField() {
+    const field = document.activeElement
+    if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
+    field.blur()
+    field.focus({ preventScroll: true })
+  }
   window.addEventListener('beforeunload', (event) => {
+    leaveField()
     leaving.tell()
     // What somebody else has left in the storage waits for that person alone.
     const isLost = (save: Save) => !isOutdated(save) && (isOwn(save) || !isKept(save))
