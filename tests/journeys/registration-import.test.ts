@@ -32,7 +32,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
         .locator('input[type=file]')
         .setInputFiles({ name: 'archers.csv', mimeType: 'text/csv', buffer: Buffer.from(lines.join('\r\n')) })
     // Where a club has columns of its own, the way to the right ones stays in sight.
-    await choose(['Anne ROUX;012345A;Arc du Lac;Recurve;S1F'])
+    await choose(['Name;Licence;Club', 'Anne ROUX;012345A;Arc du Lac'])
     await dialog.getByText('0 ready').waitFor()
     await dialog.getByRole('button', { name: 'Download the template' }).waitFor()
 
