@@ -57,6 +57,18 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     for (let bib = 102; bib <= 111; bib++) await page.keyboard.type(`${bib}\n7:${bib - 90}\n`)
     await page.getByText('1 still out').waitFor()
 
+    // A press that leaves a field meets what it was meant for, whatever the field then says.
+    const press = (name: RegExp) => page.getByRole('button', { name }).click({ delay: 100 })
+    const runningTime = page.getByLabel('Running time')
+    await press(/^101 /)
+    await runningTime.fill('soon')
+    await press(/^DNF/)
+    await page.getByRole('button', { name: /^DNF/, pressed: true }).waitFor()
+    await press(/^Ranked/)
+    await runningTime.fill('6:22.1')
+    await press(/^102 /)
+    await page.locator('.race-athlete .race-bib').getByText('102').waitFor()
+
     // A stray key takes no time away.
     await page.keyboard.type('102\n')
     await page.keyboard.press('Delete')

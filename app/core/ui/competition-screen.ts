@@ -6,7 +6,7 @@ import { sendPageEvent } from '../page-events'
 import { recordOf } from '../records'
 import type { Save } from '../services/save'
 import { selectedTournamentOf } from '../services/session.service'
-import { untilReleased } from './dom'
+import { drawAfterPress, untilReleased } from './dom'
 import { keepCurrent } from './keep-current'
 import { loadLocks } from './lock/lock-state'
 import type { ServiceLocator } from './services'
@@ -86,27 +86,35 @@ export async function followCompetition<Stored extends Read>(
   /** With what these were called as they were last drawn: a later change may join one that still waits. */
   let drawn: unknown[] = []
 
-  function draw() {
+  function update() {
     const { ToName } = state.tournament
     keepStored()
     drawn = waiting.map(({ args }) => args)
     Object.assign(state, waiting.reduce(withSave, stored))
     // It stands in the header, too.
     if (state.tournament.ToName !== ToName) sendPageEvent('marwen:shell-meta-changed')
+  }
+  function draw() {
+    update()
     listeners.tell()
+  }
+  /** The press that has taken the focus from a field meets its button, though what was typed there changes the screen. */
+  function drawSaved() {
+    update()
+    drawAfterPress(document.body, listeners.tell)
   }
 
   /** Shows another list of saves, but not that one of them is being sent. */
   function drawSaves() {
     keepStored()
-    if (waiting.length !== drawn.length || waiting.some(({ args }, index) => args !== drawn[index])) draw()
+    if (waiting.length !== drawn.length || waiting.some(({ args }, index) => args !== drawn[index])) drawSaved()
   }
 
-  function take(part: Partial<Stored>) {
+  function take(part: Partial<Stored>, drawTaken = draw) {
     if ('tournament' in part && !part.tournament) return sendPageEvent('marwen:route-retry')
     keepStored()
     stored = { ...stored, ...part }
-    draw()
+    drawTaken()
   }
 
   let readings = 0
@@ -116,7 +124,7 @@ export async function followCompetition<Stored extends Read>(
   /** Takes over what a write has answered. A reading that is under way may lack it. */
   function show(part: Partial<Stored>) {
     for (const name of Object.keys(part)) newerFrom.set(name, { reading: readings + 1, isWritten: true })
-    take(part)
+    take(part, drawSaved)
   }
 
   const numbered = (readPart: (tournamentId: number) => Promise<Partial<Stored>>) => async () => {

@@ -67,7 +67,7 @@ const timeTexts = (t: Translate, { startAt }: RaceViewRow): Record<TimeField, { 
 
 function renderTime(row: RaceViewRow, field: TimeField, vm: RunArcheryViewModel): Html {
   const { label, example } = timeTexts(vm.i18n.t, row)[field]
-  const refused = vm.refused.get(`${row.key}|${field}`)
+  const refused = vm.refused.get(vm.fieldId(row, field))
   return html`
     <label class="mw-field">
       <span class="mw-field__label">${label}</span>

@@ -1,5 +1,5 @@
 import type { RaceView, RaceViewRow } from '../../core/engine/run-archery/race-view'
-import { on } from '../../core/ui/dom'
+import { drawAfterPress, on } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
@@ -130,9 +130,10 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
   function saveTime(input: HTMLInputElement, field: TimeField): boolean {
     const row = rowOf(input)
     if (!row) return true
-    const id = `${row.key}|${field}`
+    const id = vm.fieldId(row, field)
     const text = input.value.trim()
-    vm.refused.delete(id)
+    // What a field says moves the buttons below, one of which may have taken the focus from it.
+    if (vm.refused.delete(id)) drawAfterPress(container, vm.draw)
     const shown = shownTime(row, field)
     if (text === shown) return true
     if (!text) {
@@ -143,7 +144,7 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
     const { seconds = 0, problem } = readTime(t, row, vm.race()!.format, field, text)
     if (problem) {
       vm.refused.set(id, { text, problem, seconds: seconds || undefined })
-      vm.draw()
+      drawAfterPress(container, vm.draw)
       return false
     }
     storeTime(row, field, seconds)
@@ -169,7 +170,7 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
   on<HTMLButtonElement>(container, 'click', '[data-role=take-time]', (button) => {
     const row = rowOf(button)!
     const field = button.value as TimeField
-    const id = `${row.key}|${field}`
+    const id = vm.fieldId(row, field)
     const { seconds = 0 } = vm.refused.get(id) ?? {}
     vm.refused.delete(id)
     storeTime(row, field, seconds)

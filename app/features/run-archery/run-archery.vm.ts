@@ -133,8 +133,10 @@ export async function createRunArcheryViewModel(locator: ServiceLocator) {
     tournamentService,
     pdfExportService: locator.get('pdfExportService'),
     view,
-    /** Times that cannot be, by athlete and field: they stay until somebody corrects them, or insists on their seconds. */
+    /** Times that cannot be, by field: they stay until somebody corrects them, or insists on their seconds. */
     refused: new Map<string, { text: string; problem: string; seconds?: number }>(),
+    /** The same athlete has a time in each phase. */
+    fieldId: ({ key }: RaceViewRow, field: TimeField) => [...here(), key, field].join('|'),
     event,
     phase,
     choose,
