@@ -91,7 +91,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await page.keyboard.press('Enter')
     }
     await match.getByText('Save again to replace it').waitFor()
-    await match.getByRole('button', { name: 'Discard' }).click()
+    await match.getByRole('button', { name: 'Keep the other' }).click()
     expect(await match.getByRole('textbox').first().inputValue()).toBe('50')
   })
 })

@@ -134,7 +134,7 @@ function renderCard(vm: RoundRobinViewModel, match: PoolMatch): Html {
       html`
         <div class="mw-row">
           <button class="mw-btn ${own ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="save-match" ${isSaving && html`aria-busy="true"`} ${!own && html`disabled`} data-lock-write>${t('roundRobin.scoring.save', 'Save score')}</button>
-          ${own && html`<button class="mw-btn mw-btn--ghost" type="button" data-drop-typed="${pairKey(match)}">${hasOther ? t('shell.unsaved.keepOther', 'Keep the other') : t('shell.unsaved.discard', 'Discard')}</button>`}
+          ${(hasOther || typed.isRefused) && html`<button class="mw-btn mw-btn--ghost" type="button" data-drop-typed="${pairKey(match)}">${t('shell.unsaved.keepOther', 'Keep the other')}</button>`}
           <span class="mw-muted" role="status">${own ? t('scores.unsaved', 'not saved yet') : isSaved && t('roundRobin.scoring.scoreSaved', 'Score saved.')}</span>
         </div>`
     }`
@@ -275,7 +275,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
           { values: values || '—' },
           'Somebody else has entered {values}. Save again to replace it.',
         ),
-        { was: sides.map((side, index) => ({ ...side, matchNo: match.sides[index]!.matchNo })) },
+        { was: sides.map((side, index) => ({ ...side, matchNo: match.sides[index]!.matchNo })), isRefused: true },
       )
     }
   }

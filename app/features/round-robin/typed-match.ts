@@ -13,6 +13,8 @@ export interface TypedMatch {
   was: MatchScore['sides']
   /** Why it could not be stored. */
   problem?: string
+  /** Somebody else has stored another score: his user chooses between the two. */
+  isRefused?: true
 }
 
 export const bothOf = <Part>(read: (side: 0 | 1) => Part): [Part, Part] => [read(0), read(1)]
