@@ -2,16 +2,18 @@ import { expect, test } from 'vitest'
 import { isOverlooked } from './overlooked'
 
 const text = {}
-const former = { properties: { name: text, lines: { items: { properties: { kind: { enum: ['A'] } } } } } }
+const former = { properties: { name: text, kind: text, lines: { items: { properties: { kind: { enum: ['A'] } } } } } }
 const own = {
   properties: {
     ...{ name: text, phone: text, was: text, takenBack: text },
+    kind: { enum: ['A'] },
     lines: { items: { properties: { kind: { enum: ['A', 'B'] }, note: text } } },
   },
 }
 
 test.each([
   [{ name: 'Jo', was: { name: 'J' }, takenBack: ['W'], phone: '', unnamed: 1, lines: [{ kind: 'A' }] }, false],
+  [{ kind: 'A' }, false],
   [{ phone: '06' }, true],
   [{ lines: [{ kind: 'A' }, { kind: 'B' }] }, true],
   [{ lines: [{ kind: 'C' }] }, false],

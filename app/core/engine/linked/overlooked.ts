@@ -8,7 +8,7 @@ export interface KnownValues {
 }
 
 /** What whoever made the change had seen. Nothing of it is stored: an older web has only compared less. */
-const SEEN = ['was', 'takenBack']
+const SEEN = ['was', 'takenBack', 'shot', 'shown']
 
 const isStored = (name: string, value: unknown) =>
   !SEEN.includes(name) && value !== undefined && value !== null && value !== ''
@@ -19,7 +19,8 @@ const isStored = (name: string, value: unknown) =>
  */
 export function isOverlooked(sent: unknown, own: KnownValues = {}, there: KnownValues = {}): boolean {
   if (Array.isArray(sent)) return sent.some((item) => isOverlooked(item, own.items, there.items))
-  if (!isGroup(sent)) return Boolean(own.enum?.includes(sent)) && !there.enum?.includes(sent)
+  // One that names no values takes any.
+  if (!isGroup(sent)) return Boolean(own.enum?.includes(sent)) && there.enum?.includes(sent) === false
   return Object.entries(own.properties ?? {}).some(([name, schema]) => {
     const known = there.properties?.[name]
     return isStored(name, sent[name]) && (!known || isOverlooked(sent[name], schema, known))
