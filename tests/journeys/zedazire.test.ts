@@ -113,6 +113,9 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await again.getByRole('heading', { name: 'No network' }).waitFor()
   await context.setOffline(false)
   await again.getByRole('button', { name: '2A', pressed: true }).waitFor()
+  // A phone that has dropped the page in the meantime opens it where its user was.
+  await again.reload()
+  await again.getByRole('button', { name: '2A', pressed: true }).waitFor()
 
   // Of a sum with its tens, typed by Enter alone, nothing lands on the next archer's card.
   await again.getByRole('button', { name: 'Total', exact: true }).tap()

@@ -8,6 +8,7 @@ import type { ContextType } from '../../core/engine/zedazire/zedazire.store'
 import { isLost, isPassing } from '../../core/http/save-failures'
 import { inTime } from '../../core/in-time'
 import type { Repositories } from '../../core/repositories/contracts'
+import { placeInTab } from '../../core/storage/place-in-tab'
 import { followCompetition } from '../../core/ui/competition-screen'
 import type { ServiceLocator } from '../../core/ui/services'
 
@@ -57,9 +58,6 @@ interface Shown {
 
 const START: Place = { tab: 'live', type: 'target', filter: {}, distance: 1, end: 0, view: 'end' }
 
-/** Whoever comes back to a competition, or whose screen is drawn anew meanwhile, goes on where he was. */
-const places = new Map<number, Place>()
-
 /** Nobody stands in the rain for two minutes. */
 export const PATIENCE_MILLISECONDS = 8_000
 
@@ -68,9 +66,13 @@ export async function followPlace(locator: ServiceLocator) {
   const zedazire = locator.get('repositoryFactory').create('zedazire')
   const tournamentService = locator.get('tournamentService')
 
+  const user = locator.get('authService').getState().user?.user ?? ''
+  const kept = (tournamentId: number) => placeInTab<Place>('phone', tournamentId, user)
+
+  let place: Place | undefined
+  /** Whoever comes back to a competition goes on where he was. */
   function placeIn(tournamentId: number): Place {
-    const place = places.get(tournamentId) ?? { ...START }
-    places.set(tournamentId, place)
+    place ??= { ...START, ...kept(tournamentId).read() }
     return place
   }
 
@@ -111,6 +113,7 @@ export async function followPlace(locator: ServiceLocator) {
     ...competition,
     zedazire,
     place: placeIn(tournamentId),
+    keepPlace: () => kept(tournamentId).keep(placeIn(tournamentId)),
     isUnanswered: () => isUnanswered,
     mayScore: () => competition.may(zedazireOperations.writeQualificationScore),
 

@@ -64,6 +64,7 @@ export function bind(container: HTMLElement, vm: ZedazireViewModel) {
 
   function draw() {
     vm.openAsked()
+    vm.keepPlace()
     const { tab } = vm.place
     const hasCard = tab === 'scoring' && vm.cards.card() !== undefined
     screen.classList.toggle('has-card', hasCard)
