@@ -95,6 +95,37 @@ test('without a network, only the last value of each thing waits, and goes when 
   expect(page.list()).toEqual([])
 })
 
+test('arrows and a sum typed in their place wait in their order, each with what stood there before', async () => {
+  const page = openPage()
+  trouble = 'offline'
+  const card = { tournamentId: 7, qualificationId: 5, distance: 1 } as const
+  const arrow = (place: number, typedScore: number) =>
+    page.save(
+      'zedazire',
+      'writeQualificationScore',
+      [{ ...card, arrows: { [place]: 'K' }, was: { arrows: { [place]: '' }, typedScore } }],
+      LABEL,
+    )
+  page.save('tournament', 'updateTournament', [7, { name: 'Old' }], LABEL)
+  await pass()
+  arrow(1, 270)
+  arrow(2, 0)
+  page.save('zedazire', 'writeQualificationScore', [{ ...card, score: 285, was: { score: 20 } }], LABEL)
+  arrow(3, 285)
+  const sent = page
+    .of('zedazire', 'writeQualificationScore')
+    .map(({ args: [{ arrows, score, was }] }) => [
+      Object.keys(arrows ?? {}).join() || score,
+      was!.typedScore ?? was!.score,
+    ])
+  expect(sent).toEqual([
+    ['1,2', 270],
+    [285, 20],
+    ['3', 285],
+  ])
+  for (const { id } of page.list()) page.drop(id)
+})
+
 test('answers to several questions wait apart, so that one refusal holds up no other', async () => {
   const page = openPage()
   trouble = 'offline'

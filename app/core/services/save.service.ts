@@ -1,4 +1,12 @@
-import { concernSame, isRepeatable, joinChanges, overStored, takeOver } from '../engine/operations/changes'
+import {
+  canJoin,
+  concernSame,
+  isRepeatable,
+  joinChanges,
+  overStored,
+  takeOver,
+  touchSame,
+} from '../engine/operations/changes'
 import type { Operation } from '../engine/operations/declare'
 import { type Api, operations } from '../engine/operations/domains'
 import { codedError, isCoded } from '../errors'
@@ -61,14 +69,12 @@ const outdated = (save: Pending): Pending => ({
   error: codedError(DATABASE_REPLACED, `errors.${DATABASE_REPLACED}`),
 })
 
+const isBeside = (one: Save, other: Save) =>
+  one !== other && !isOutdated(one) && !isOutdated(other) && one.user === other.user && one.domain === other.domain
 const isAbout = (one: Save, other: Save) =>
-  one !== other &&
-  !isOutdated(one) &&
-  !isOutdated(other) &&
-  one.user === other.user &&
-  one.domain === other.domain &&
-  one.name === other.name &&
-  concernSame(operationOf(one), one.args, other.args)
+  isBeside(one, other) && one.name === other.name && concernSame(operationOf(one), one.args, other.args)
+const touchesSame = (one: Save, other: Save) =>
+  isBeside(one, other) && touchSame([operationOf(one), one.args], [operationOf(other), other.args])
 
 interface Collaborators {
   /** Their requests give up early, since a save can go again. */
@@ -201,8 +207,9 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
   function add(save: Pending) {
     for (const other of saves) if (other.state === 'refused' && isAbout(save, other)) replace(other, save)
-    const earlier = saves.find((other) => other.state === 'waiting' && !other.wasSent && isAbout(save, other))
-    if (earlier) {
+    const earlier = saves.findLast((other) => other.state !== 'refused' && touchesSame(save, other))
+    const mayWait = earlier?.state === 'waiting' && !earlier.wasSent && isAbout(save, earlier)
+    if (mayWait && canJoin(operationOf(save), earlier.args, save.args)) {
       const { label, shownIn, args, outcomes } = save
       Object.assign(earlier, { label, shownIn, args: joinChanges(earlier.args, args) })
       earlier.outcomes.push(...outcomes)
@@ -307,10 +314,10 @@ export function createSaveService({ repositories, authService, storage }: Collab
     /** All that its user has not saved yet, the oldest first. */
     list: (): readonly Save[] => own(),
 
-    /** The same of one operation: a screen shows these values in place of those that it has read. */
-    of<Domain extends keyof Api, Name extends keyof Api[Domain] & string>(domain: Domain, name: Name) {
+    /** The same of some operations of a domain: a screen shows these values in place of those that it has read. */
+    of<Domain extends keyof Api, Name extends keyof Api[Domain] & string>(domain: Domain, ...names: Name[]) {
       const isOf = (save: Save): save is Save<ArgsOf<Api[Domain][Name]>> =>
-        save.domain === domain && save.name === name && !isOutdated(save)
+        save.domain === domain && names.includes(save.name as Name) && !isOutdated(save)
       return (own() as Save[]).filter(isOf)
     },
 

@@ -22,7 +22,7 @@ function open(...saves: [state: ScoreSave['state'], change: ScoreSave['args'][1]
     state,
     args: [1, change],
   }))
-  const of = (_domain: string, name: string) => list.filter((save) => save.name === name)
+  const of = (_domain: string, ...names: string[]) => list.filter(({ name }) => names.includes(name))
   const book = createScoreBook(rules, { of } as unknown as Pick<SaveService, 'of'>)
   book.store([archer(1, { QuD1Score: 20, QuD1Status: 1, QuScore: 20 }), archer(2)])
   return book

@@ -68,9 +68,9 @@ export function createScoreBook(rules: ScoringRules, saveService: Pick<SaveServi
   let arrows: ArrowsChange[] = []
 
   const saves = () =>
-    (['set', 'setArrowString'] as const)
-      .flatMap((name) => saveService.of('results', name) as unknown as ScoreSave[])
-      .filter(({ args: [tournamentId] }) => tournamentId === rules.tournament.ToId)
+    (saveService.of('results', 'set', 'setArrowString') as unknown as ScoreSave[]).filter(
+      ({ args: [tournamentId] }) => tournamentId === rules.tournament.ToId,
+    )
 
   /** By archer, what is on its way to the store. */
   function changes() {

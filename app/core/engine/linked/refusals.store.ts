@@ -2,7 +2,7 @@ import type { Database, Statement } from '../../db/database'
 import type { MwSyncConflictRow, MwSyncJournalRow } from '../../db/schema'
 import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
 import { joinFields } from '../../records'
-import { concernSame, joinChanges, takeOver } from '../operations/changes'
+import { canJoin, concernSame, joinChanges, takeOver } from '../operations/changes'
 import type { Operation } from '../operations/declare'
 import { insisting } from './answers'
 import { type Args, type Call, entryOf, type JournalEntry, operationOf, removal, textOf } from './journal'
@@ -70,7 +70,11 @@ export function createRefusalsStore(db: Database) {
     const meant = renewProvisional(later.args, pairs)
     return (await list(tournamentId)).filter(
       ({ domain, name, args, refusal }) =>
-        domain === later.domain && name === later.name && !refusal.isOutdated && concernSame(operation, args, meant),
+        domain === later.domain &&
+        name === later.name &&
+        !refusal.isOutdated &&
+        concernSame(operation, args, meant) &&
+        canJoin(operation, args, meant),
     )
   }
 

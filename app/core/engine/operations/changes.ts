@@ -18,13 +18,29 @@ export const isDeletion = (name: string) => /^(delete|remove)/.test(name)
 /** Values in a record are told apart by their names. */
 const nameIn = (value: unknown) => (isGroup(value) ? Object.keys(value) : (value ?? null))
 
+/** A change with its operation. */
+type Made = readonly [operation: Operation, args: Args]
+
+/** Whether two changes touch the same thing, be it by different operations of a domain: then they stay in their order. */
+export function touchSame([one, first]: Made, [other, second]: Made): boolean {
+  const keys = one.keys?.filter((key) => other.keys?.includes(key))
+  if (!keys || (one !== other && !keys.length)) return false
+  const named = (operation: Operation, args: Args) => {
+    const { params, sent } = splitArguments(operation, args)
+    return [params, keys.map((key) => nameIn(recordOf(sent)[key]))]
+  }
+  return isSame(named(one, first), named(other, second))
+}
+
 /** Whether two changes concern the same thing, so that the later one can take the place of the earlier. */
-export function concernSame(operation: Operation, one: Args, other: Args): boolean {
-  const { keys } = operation
-  if (!keys) return false
-  const [first, second] = [splitArguments(operation, one), splitArguments(operation, other)]
-  const named = (sent: unknown) => keys.map((key) => nameIn(recordOf(sent)[key]))
-  return isSame(first.params, second.params) && isSame(named(first.sent), named(second.sent))
+export const concernSame = (operation: Operation, one: Args, other: Args) =>
+  touchSame([operation, one], [operation, other])
+
+/** Whether one change can say what two of the same thing say. */
+export function canJoin(operation: Operation, one: Args, other: Args): boolean {
+  const wayOf = (args: Args) => operation.apart?.find((name) => name in recordOf(args.at(-1)))
+  const [first, second] = [wayOf(one), wayOf(other)]
+  return !first || !second || first === second
 }
 
 /**
@@ -51,7 +67,10 @@ export function joinChanges(earlier: Args, later: Args): Args {
   const joined = joinFields(values, newer)
   if (!firstWas && !secondWas) return withSent(later, joined)
   const [former, seen] = [recordOf(firstWas), recordOf(secondWas)]
-  return withSent(later, { ...joined, was: joinFields(former, beforeBoth(values, former, seen)) })
+  // What neither of them names was replaced by the first one already.
+  const replaced = Object.entries(former).filter(([name]) => !(name in joined))
+  const was = { ...joinFields(former, beforeBoth(values, former, seen)), ...Object.fromEntries(replaced) }
+  return withSent(later, { ...joined, was })
 }
 
 function lessFields(fields: Fields, taken: Fields): Fields {

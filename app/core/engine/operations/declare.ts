@@ -69,6 +69,8 @@ interface Declaration<Takes extends Taken> {
    * something new: when nobody answered, it is not sent again by itself.
    */
   keys?: readonly NameIn<Takes>[]
+  /** Fields of which the later one sent replaces the others: changes with different ones go out one after the other. */
+  apart?: readonly NameIn<Takes>[]
   /** A save that waits also stands in the browser's storage, where no secrets and no more of people than a name belong. */
   kept?: true
   /**

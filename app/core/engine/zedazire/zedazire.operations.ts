@@ -87,6 +87,7 @@ export const zedazireOperations = operationsOf<ZedazireStore>()({
     right,
     locks: LOCK_BITS.qualification,
     keys: ['tournamentId', 'qualificationId', 'distance'],
+    apart: ['arrows', 'score'],
     kept: true,
     takes: ofCompetition<QualificationScore>({
       qualificationId: INTEGER,
