@@ -133,8 +133,24 @@ function change(book: RegistrationBook, registration: Registration, input: Regis
   registration.EnTargetFace = resolveTargetFaceId(book.targetFaces, division, archerClass, wanted)
 }
 
+/** The same with the codes of the category as the rules write them: in other letters, SQLite would not find them there. */
+function asRuled({ divisions, classes }: RegistrationBook, input: RegistrationInput): RegistrationInput {
+  const codeIn = (codes: readonly string[], given?: string) => codes.find((code) => isSameCode(code, given)) ?? given
+  const classCodes = classes.map(({ ClId }) => ClId)
+  return {
+    ...input,
+    divisionCode: codeIn(
+      divisions.map(({ DivId }) => DivId),
+      input.divisionCode,
+    ),
+    classCode: codeIn(classCodes, input.classCode),
+    ageClassCode: codeIn(classCodes, input.ageClassCode),
+  }
+}
+
 /** Registers somebody in a session, or changes the registration that he has there. */
-export function register(book: RegistrationBook, input: RegistrationInput): Registration {
+export function register(book: RegistrationBook, given: RegistrationInput): Registration {
+  const input = asRuled(book, given)
   const { archerCode, session, qualificationId, divisionCode, classCode, ageClassCode } = input
   const isIncomplete = !qualificationId && !(archerCode && divisionCode && classCode)
   if (!session || isIncomplete || [divisionCode, classCode, ageClassCode].includes('')) {

@@ -3,6 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { createArchersStore } from '../archers/archers.store'
 import { createBracketStore } from '../finals/bracket.store'
+import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createParticipantsStore } from './participants.store'
 import { createRegistrationsStore } from './registrations.store'
 
@@ -48,6 +49,22 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(taken.length).toBeGreaterThan(8)
     expect(new Set(refusals)).toEqual(new Set(['registrations.errors.occupiedTargetSlot']))
     expect(await db.query("SELECT CoCode FROM Countries WHERE CoCode LIKE 'C_'")).toHaveLength(3)
+  })
+
+  test('an archer stands in his event, in whatever letters other programs send the codes of his category', async () => {
+    const sent = { divisionCode: 'cl', classCode: 's1f', ageClassCode: 's1f' }
+    const names = { firstName: 'Jo', lastName: 'Late', sex: 1, clubCode: '9901', clubName: 'Late' }
+    const { upsertRegistration } = createRegistrationsStore(db)
+    const { entryId } = await upsertRegistration({
+      tournamentId: 1,
+      session: 1,
+      archerCode: '900001A',
+      ...names,
+      ...sent,
+    })
+    await recomputeQualificationRanking(db, 1)
+    const { entrants } = await createBracketStore(db).detail(1, 'CLS1F')
+    expect(entrants.find(({ id }) => id === entryId)).toMatchObject({ withdrawn: false })
   })
 
   test('an archer is found by his licence, in whatever letters somebody types it', async () => {
