@@ -14,8 +14,8 @@ const MOST_DIGITS = 5
 const STEPS = [
   ...['2', '27', '285', '279', '263', '12', '12', '3', '3', '0'],
   ...Array<string>(12).fill('Enter'),
-  ...['Tab', 'Tab', 'Shift+Tab', 'ArrowLeft', 'ArrowRight', 'Backspace', 'Delete', 'Escape'],
-  ...['Next', 'Previous', 'reload', 'wait', 'wait', 'point 0', 'point 1', 'point 2'],
+  ...['Tab', 'Tab', 'Shift+Tab', 'ArrowLeft', 'ArrowRight', 'ArrowDown', 'Backspace', 'Delete', 'Escape'],
+  ...['Next', 'Previous', 'reload', 'wait', 'wait', 'aside', 'point 0', 'point 1', 'point 2'],
   ...ARCHERS.map((archer) => `open ${archer}`),
   ...['colleague 1C 301', 'colleague 1D 302', 'colleague 2A 303', 'colleague 2B 304'],
 ]
@@ -113,6 +113,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       Next: () => page.getByRole('button', { name: 'Next' }).click(),
       Previous: () => page.getByRole('button', { name: 'Previous' }).click(),
       point: (field) => page.locator('.mw-score').nth(Number(field)).click(),
+      aside: () => page.getByRole('heading', { name: 'Live ranking' }).click(),
       wait: () => page.waitForTimeout(300),
       async reload() {
         // Whoever is asked to stay, since not all is stored yet, does so.

@@ -359,7 +359,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     /** Types a key that nothing else has taken, behind what somebody was typing before he has clicked elsewhere. */
     takeKey(event: KeyboardEvent) {
       const cell = cellAt({ ...gridOf(), entry })
-      if (cell?.state === 'unsaved') entry.typed ??= cell.value
+      if (cell?.state === 'unsaved' && entry.typed === null) Object.assign(entry, { typed: cell.value, before: null })
       focus()
       document.activeElement?.closest('[data-scores]')?.dispatchEvent(new KeyboardEvent(event.type, event))
     },

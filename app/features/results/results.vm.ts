@@ -124,7 +124,9 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const archers = book.rows()
   const course = courseOf(archers)
   const place = placeInTab<TypingPlace>('scores', tournamentId, competition.user)
-  const former = place.read()
+  const kept = place.read()
+  // There may be fewer distances by now.
+  const former = kept && distances.includes(kept.spot.distance) ? kept : undefined
   const entry = former?.entry ?? createScoreEntry('score')
   Object.assign(padSettings, former?.settings)
   const state = {
@@ -181,7 +183,7 @@ export async function createResultsViewModel(locator: ServiceLocator) {
     }, NOTICE_MILLISECONDS)
   }
 
-  if (former) tellNotice('back')
+  if (former && current()) tellNotice('back')
 
   /** The cards that somebody has gone past without typing anything: their archers are not there. */
   const passed = new Set<string>()

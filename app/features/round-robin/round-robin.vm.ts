@@ -1,7 +1,5 @@
 import { isD1 } from '../../core/engine/division-1/division-1'
 import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
-import type { MatchScore } from '../../core/engine/round-robin/round-robin.store'
-import type { Save } from '../../core/services/save'
 import { keptDrafts } from '../../core/storage/kept-drafts'
 import { placeInTab } from '../../core/storage/place-in-tab'
 import { followCompetition } from '../../core/ui/competition-screen'
@@ -18,8 +16,6 @@ window.addEventListener('beforeunload', (event) => {
 
 /** The place of a match on the screen. */
 export const matchKey = ({ group, round, sides }: PoolMatch) => `${group}-${round}-${sides[0].matchNo}`
-
-type ScoreSave = Save<[tournamentId: number, code: string, score: MatchScore]>
 
 export async function createRoundRobinViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
@@ -117,10 +113,12 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
 
   /** Whether a score of the match is on its way to the store. */
   const isSaving = (match: PoolMatch) =>
-    (saveService.of('roundRobin', 'saveMatchScore') as unknown as ScoreSave[]).some(
-      ({ state, args: [id, code, score] }) =>
-        state !== 'refused' && id === tournamentId && code === selected && isAbout(score, match),
-    )
+    saveService
+      .of('roundRobin', 'saveMatchScore')
+      .some(
+        ({ state, args: [id, code, score] }) =>
+          state !== 'refused' && id === tournamentId && code === selected && isAbout(score, match),
+      )
 
   return {
     ...competition,
