@@ -30,6 +30,8 @@ interface Collaborators {
   links: LinksStore
   refusals: RefusalsStore
   line: WebLine
+  /** Whether somebody has deleted a competition on the web: people go on with it here. */
+  isGone(link: LinkedCompetition): boolean
   /** The login of who works here; empty where nobody has to sign in. */
   currentUser(): string
   /** Told once a change waits for the web, and whether it may go out with the next ones. */
@@ -52,7 +54,7 @@ const run = (repository: object, { name, args }: Call) => (repository as Functio
  * Makes calls where they belong: reads here, and what changes a competition of the web there, too. While the web does not
  * answer, changes are kept for it.
  */
-export function createLinkedCalls({ db, links, refusals, line, currentUser, ...told }: Collaborators) {
+export function createLinkedCalls({ db, links, refusals, line, isGone, currentUser, ...told }: Collaborators) {
   const { onKept, onSettled, onNews } = told
 
   /** Makes a change that the web has already, over whatever stands here: the web has compared it. */
@@ -110,7 +112,7 @@ export function createLinkedCalls({ db, links, refusals, line, currentUser, ...t
     if (asked.args.some(holdsFile)) throw uploadRefused()
     // Behind what waits, so that the web gets everything in its order; and where this computer goes on from its own copy,
     // the web would compare with what nobody here can see.
-    if (!link.isRenewable || line.online() !== true) return keep(local, link, asked)
+    if (!link.isRenewable || line.online() !== true || isGone(link)) return keep(local, link, asked)
     // What is seen here may be as old as the last copy.
     const call = await settleBefore(db, asked)
     const { pairs, unknown } = await links.pairsFor(call.args)

@@ -45,9 +45,13 @@ test.each(['sent there again', 'given up there'])(
   async (end) => {
     const [{ QuId } = { QuId: 0 }] = await archersIn(here)
     await network.turn('gone')
-    await computer.create('results').set(1, { QuId, QuD1Score: 301, was: {} })
+    const results = computer.create('results')
+    await results.set(1, { QuId, QuD1Score: 300, was: {} })
     await createTournamentStore(web).deleteTournament(1)
     await comeHome()
+    // People go on scoring here.
+    await results.set(1, { QuId, QuD1Score: 301, was: {} })
+    await computer.sync.sendPending()
     expect(computer.sync.status()).toMatchObject({ refused: 1, lastError: { code: 'GONE_FROM_WEB' } })
 
     if (end === 'given up there') {

@@ -76,6 +76,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   const fetcher = createFetcher({ remote, onDue: refreshDue })
   const call = createLinkedCalls({
     ...{ db, links, refusals, line },
+    isGone: ({ id }) => gone.has(id),
     currentUser: () => currentUser(),
     async onKept(hasTime = false) {
       await changed()
@@ -317,7 +318,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     refresh: () =>
       alone('refreshing', async () => {
         const link = competitions.find(({ id, isLinked }) => isLinked && id === selectedId())
-        if (link) await fetcher.fetch(link)
+        if (link) await fetchCopy(link)
       }),
 
     /** How many changes the web does not have yet. */
