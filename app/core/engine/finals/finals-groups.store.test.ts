@@ -2,11 +2,12 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createCompetition, insertCompetition } from '../../../../tests/support/competition'
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import type { EventsRow } from '../../db/schema'
-import { updateRows } from '../../db/statements'
+import { insertRow, updateRows } from '../../db/statements'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { classificationEvents } from '../rules/classification-events'
 import { createBracketStore } from './bracket.store'
 import type { BracketDetail } from './bracket-detail'
+import { fieldsOf } from './finals-groups'
 import { createFinalsGroupsStore } from './finals-groups.store'
 
 const [WOMEN, MEN, TEAMS] = ['CLS1F', 'CLS1H', 'CLS1T']
@@ -92,6 +93,22 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
     expect(await groups.getGroup(1, 'OPEN1')).toMatchObject({
       children: [{ label: 'All (17e-20e)', firstQualified: 17 }],
     })
+  })
+
+  test('a level that somebody has named, and given places of his own, stays when its group is renamed', async () => {
+    const own = { EvCode: 'CONS', EvCodeParent: WOMEN!, EvEventName: 'Consolation', EvMedals: 1 }
+    const places = { EvFirstQualified: 11, EvWinnerFinalRank: 11, EvNumQualified: 12, EvFinalFirstPhase: 8 }
+    await db.transaction([insertRow('Events', { ...(await eventOf(WOMEN!)), ...own, ...places })])
+    const level = await eventOf('CONS')
+    const was = fieldsOf(await groups.getGroup(1, WOMEN!))
+    await groups.saveGroup(1, WOMEN!, { ...was, label: 'Women', was })
+    expect(await eventOf('CONS')).toEqual(level)
+
+    // Whoever takes the first level away means that one.
+    const levels = [...was.classificationLevels, { count: 4 }]
+    const { children } = await groups.saveGroup(1, WOMEN!, { ...was, classificationLevels: levels })
+    const saved = await groups.saveGroup(1, WOMEN!, { ...was, classificationLevels: levels.slice(1) })
+    expect(saved.children).toMatchObject([{ code: children[1]!.code, numQualified: 4 }])
   })
 
   test('an event of the rules keeps what a save does not concern', async () => {

@@ -79,11 +79,13 @@ export const sanitizeEventCode = (code: string) =>
 
 const LEVEL_PHASES = [64, 32, 16, 8, 4, 2]
 
-/** The levels with a size that a bracket can have. */
-export const normalizeClassificationLevels = (levels: unknown) =>
-  (Array.isArray(levels) ? levels : []).filter(isRecord).flatMap(({ count }: Fields) => {
-    const startPhase = LEVEL_PHASES.find((phase) => 2 * phase === Number(count))
-    return startPhase ? [{ count: 2 * startPhase, startPhase }] : []
+/** The levels with a size that a bracket can have, or that one of those that stand has. */
+export const normalizeClassificationLevels = (levels: unknown, standing: readonly EventsRow[] = []) =>
+  (Array.isArray(levels) ? levels : []).filter(isRecord).flatMap(({ count }: Fields, index) => {
+    const places = positive(count)
+    const known = [standing[index], ...standing].find((event) => event?.EvNumQualified === places)
+    const startPhase = known?.EvFinalFirstPhase || LEVEL_PHASES.find((phase) => 2 * phase === places)
+    return places && startPhase ? [{ count: places, startPhase }] : []
   })
 
 /** How many archers share a target in a round, unless somebody says otherwise. */
@@ -114,32 +116,43 @@ export function groupColumns(fields: GroupFields) {
   } satisfies Partial<EventsRow>
 }
 
-/** What an event for the places after a group's cut is called, and which places it decides. */
-function placesAfterCut(group: Pick<EventsRow, 'EvEventName'>, first: number, count: number) {
-  const label = `${group.EvEventName} (${first}e-${first + count - 1}e)`
-  // Nobody finishes better than the first place that a level decides.
-  return { EvEventName: label, EvFinalPrintHead: label, EvFirstQualified: first, EvWinnerFinalRank: first }
+type Level = Pick<EventsRow, 'EvEventName' | 'EvFirstQualified' | 'EvNumQualified'>
+
+const placesText = (first: number, count: number) => ` (${first}e-${first + count - 1}e)`
+
+/** Which places after a group's cut an event decides, and what it is called, unless somebody has named it. */
+function placesAfterCut(group: Pick<EventsRow, 'EvEventName'>, first: number, count: number, standing?: Level) {
+  const isNamed =
+    standing?.EvEventName &&
+    !standing.EvEventName.endsWith(placesText(standing.EvFirstQualified, standing.EvNumQualified))
+  const label = group.EvEventName + placesText(first, count)
+  return {
+    ...(!isNamed && { EvEventName: label, EvFinalPrintHead: label }),
+    // Nobody finishes better than the first place that a level decides.
+    ...{ EvFirstQualified: first, EvWinnerFinalRank: first },
+  }
 }
 
 /**
  * How a level follows when its group's cut moves by `shift` places. One that could as well take the losers of a larger
  * bracket keeps its places.
  */
-export function followCut(
-  group: Pick<EventsRow, 'EvEventName'>,
-  { EvFirstQualified, EvNumQualified }: Pick<EventsRow, 'EvFirstQualified' | 'EvNumQualified'>,
-  shift: number,
-) {
+export function followCut(group: Pick<EventsRow, 'EvEventName'>, level: Level, shift: number) {
+  const { EvFirstQualified, EvNumQualified } = level
   const isForLosers = EvNumQualified === largestPowerOfTwoIn(EvFirstQualified - 1)
-  return isForLosers ? {} : placesAfterCut(group, EvFirstQualified + shift, EvNumQualified)
+  return isForLosers ? {} : placesAfterCut(group, EvFirstQualified + shift, EvNumQualified, level)
 }
 
-/** The events of a group's levels. Those that stand keep their codes; a new one takes the next that is free. */
+/**
+ * The events of a group's levels. Those that stand keep their codes, and their places unless the group is resized; a new one
+ * takes the next code that is free.
+ */
 export function levelEvents(
   group: EventsRow,
   levels: ReturnType<typeof normalizeClassificationLevels>,
   standing: readonly EventsRow[],
   codesInUse: Iterable<string>,
+  isResized: boolean,
 ): EventsRow[] {
   const inUse = new Set([...codesInUse].map((code) => code.toUpperCase()))
   function freeCode() {
@@ -152,12 +165,12 @@ export function levelEvents(
   }
   let first = windowOf(group).last + 1
   return levels.map(({ count, startPhase }, index) => {
-    const from = first
-    first += count
+    const from = (!isResized && standing[index]?.EvFirstQualified) || first
+    first = from + count
     return {
-      ...(standing[index] ?? { ...group, EvCode: freeCode(), EvShootOff: 0, EvFinalAthTarget: 0 }),
-      ...placesAfterCut(group, from, count),
-      ...{ EvFinalFirstPhase: startPhase, EvNumQualified: count, EvMedals: 0 },
+      ...(standing[index] ?? { ...group, EvCode: freeCode(), EvShootOff: 0, EvFinalAthTarget: 0, EvMedals: 0 }),
+      ...placesAfterCut(group, from, count, standing[index]),
+      ...{ EvFinalFirstPhase: startPhase, EvNumQualified: count },
       ...{ EvCodeParent: group.EvCode, EvCodeParentWinnerBranch: 0 },
     }
   })

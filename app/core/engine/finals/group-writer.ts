@@ -35,6 +35,16 @@ function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: reado
   return [...new Map(copies.toReversed().map((link) => [idOf(link), link])).values()].toReversed()
 }
 
+/** The levels that stay where a list has fewer: by their sizes, as far as these tell which ones somebody has taken away. */
+function staying(standing: readonly EventsRow[], levels: readonly { count: number }[]): readonly EventsRow[] {
+  const left = [...standing]
+  const found = levels.flatMap(({ count }) => {
+    const place = left.findIndex(({ EvNumQualified }) => EvNumQualified === count)
+    return place < 0 ? [] : left.splice(0, place + 1).slice(-1)
+  })
+  return found.length === levels.length ? found : standing.slice(0, levels.length)
+}
+
 type GroupColumns = ReturnType<typeof groupColumns>
 
 const SIZE = ['EvFinalFirstPhase', 'EvNumQualified', 'EvFirstQualified'] as const
@@ -85,8 +95,8 @@ export async function writeGroup(db: Database, tournamentId: number, code: strin
   if (group.EvFinalFirstPhase !== stored?.EvFinalFirstPhase) {
     requireSize(group, await readPhases(db, await requireTournament(db, tournamentId)))
   }
-  const levels = normalizeClassificationLevels(fields.classificationLevels)
   const standing = stored ? levelsOf(stored, rules) : []
+  const levels = normalizeClassificationLevels(fields.classificationLevels, standing)
   const isResized =
     stored !== undefined &&
     (SIZE.some((column) => stored[column] !== group[column]) ||
@@ -100,8 +110,9 @@ export async function writeGroup(db: Database, tournamentId: number, code: strin
   }
 
   const codes = [...ofKind.map((event) => event.EvCode), EvCode]
-  const wanted = levelEvents(group, levels, standing, codes)
-  const gone = standing.slice(levels.length).flatMap((level) => [level, ...below(level, rules)])
+  const kept = staying(standing, levels)
+  const wanted = levelEvents(group, levels, kept, codes, isResized)
+  const gone = standing.filter((level) => !kept.includes(level)).flatMap((level) => [level, ...below(level, rules)])
   for (const event of gone) await clearEvent(db, event)
   if (isResized) await dropLostRounds(db, group)
   const links = stored ? linksOf(stored, rules.links) : []
