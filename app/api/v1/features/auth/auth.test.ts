@@ -86,6 +86,17 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await visitor.send('POST', '/auth/setup', OWNER)).toMatchObject({ data: { user: { user: 'anna' } } })
     })
 
+    test('is not a database that has lost its tables: nobody owns it anew, and who is signed in stays so', async () => {
+      const owner = createBrowser(server)
+      await owner.send('POST', '/auth/setup', OWNER)
+      for (const table of ['Tournament', 'AclUsers', 'AclUserFeatures']) await db.execute(`DROP TABLE ${table}`)
+      const lost = { status: 503, error: { reason: 'databaseLost' } }
+      const visitor = createBrowser(server)
+      expect(await visitor.send('GET', '/auth/me')).toMatchObject(lost)
+      expect(await visitor.send('POST', '/auth/setup', { ...OWNER, user: 'eve' })).toMatchObject(lost)
+      expect(await owner.send('GET', '/auth/me')).toMatchObject(lost)
+    })
+
     test('may open the installation to everybody instead', async () => {
       const visitor = createBrowser(server)
       expect(await visitor.send('POST', '/auth/disable')).toMatchObject({

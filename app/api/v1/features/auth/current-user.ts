@@ -1,6 +1,7 @@
 import { accessOfPerson, actionsForRoles, allAccess, visitorAccess } from '../../../../core/engine/access/roles'
 import { LOCAL_LOGIN, type RoleAssignment, type SignInState } from '../../../../core/engine/access/sign-in-state'
 import type { ApiRequest } from '../../lib/request'
+import { requireTables } from '../health/database-answer'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinksStore } from './account-links.store'
 import { accountOf, createAccountsStore } from './accounts.store'
@@ -24,6 +25,7 @@ export async function currentUser(request: ApiRequest): Promise<SignInState> {
   const account = await currentAccount(request)
   if (!account) {
     const setupRequired = !(await accounts.count()).admins
+    if (setupRequired) await requireTables(request)
     return {
       ...state,
       authenticated: false,

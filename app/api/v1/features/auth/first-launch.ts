@@ -10,6 +10,7 @@ import {
 } from '../../../../core/engine/access/access-rules'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
+import { requireTables } from '../health/database-answer'
 import { deleteAccount } from './account-changes'
 import { ACCOUNTS_LOCK, createAccountsStore, LOGIN_LENGTH, sanitizeUsername } from './accounts.store'
 import { alignIanseo } from './ianseo-login'
@@ -44,6 +45,11 @@ async function refuseOnceSetUp(db: Database) {
     throw refusal('Initial setup is already completed.', 'ALREADY_SET_UP')
 }
 
+async function requireFirstLaunch(request: ApiRequest) {
+  await refuseOnceSetUp(request.tenantDb)
+  await requireTables(request)
+}
+
 /** Of several people who try at the same moment, one becomes the owner. */
 async function createOwner(request: ApiRequest, { login, name, password, sub }: Owner) {
   const passwordHash = await hashPassword(password)
@@ -69,7 +75,7 @@ async function createOwner(request: ApiRequest, { login, name, password, sub }: 
 
 /** Creates the owner without network. */
 export async function setUp(request: ApiRequest) {
-  await refuseOnceSetUp(request.tenantDb)
+  await requireFirstLaunch(request)
   const login = sanitizeUsername(textOf(request.body.user))
   const password = textOf(request.body.password)
   if (!login || !password) throw invalid('Login and password are required.', 'LOGIN_UNUSABLE')
@@ -79,7 +85,7 @@ export async function setUp(request: ApiRequest) {
 
 /** Creates the owner for the holder of a Marwen account, with a password for the day without network. */
 export async function setUpWithMarwen(request: ApiRequest) {
-  await refuseOnceSetUp(request.tenantDb)
+  await requireFirstLaunch(request)
   const accessToken = readAccessToken(request.body.accessToken)
   const password = readRecoveryPassword(request.body.password)
   const { sub, email } = await fetchIdentity(accessToken)

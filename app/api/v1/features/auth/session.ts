@@ -4,6 +4,7 @@ import type { BrowserSession, SessionEntries } from '../../lib/browser-sessions'
 import { deviceTokenOf } from '../../lib/device-token'
 import { type ApiRequest, oncePerRequest } from '../../lib/request'
 import { createAppTokensStore } from '../app/app-tokens.store'
+import { requireTables } from '../health/database-answer'
 import { createAccountsStore } from './accounts.store'
 
 const tokenInvalid = (message: string) => codedError('APP_TOKEN_INVALID', message, { status: 401 })
@@ -13,7 +14,10 @@ export const bearerUser = oncePerRequest(async (request): Promise<AclUsersRow | 
   const token = deviceTokenOf(request.headers)
   if (!token) return
   const login = await createAppTokensStore(request.tenantDb).resolve(token)
-  if (!login) throw tokenInvalid('This device is no longer paired with Marwen. Pair it again.')
+  if (!login) {
+    await requireTables(request)
+    throw tokenInvalid('This device is no longer paired with Marwen. Pair it again.')
+  }
   const account = await createAccountsStore(request.tenantDb).find(login)
   if (!account?.AclUsEnabled) throw tokenInvalid('This account is disabled on Marwen.')
   return account
@@ -58,5 +62,6 @@ export async function currentAccount(request: ApiRequest): Promise<AclUsersRow |
   const entries = await (await sessionOf(request)).read()
   if (entries?.tenant !== request.tenant) return
   const account = await createAccountsStore(request.tenantDb).find(entries.AUTH_User)
+  if (!account) await requireTables(request)
   return account?.AclUsEnabled && account.AclUsPwd === entries.AUTH_Pwd ? account : undefined
 }

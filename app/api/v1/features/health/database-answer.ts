@@ -1,5 +1,5 @@
 import { isMissingTableOrColumn } from '../../../../core/db/missing'
-import { messageOf } from '../../../../core/errors'
+import { codedError, messageOf } from '../../../../core/errors'
 import { inTime } from '../../../../core/in-time'
 import type { ApiRequest } from '../../lib/request'
 
@@ -16,4 +16,13 @@ export async function askDatabase(request: ApiRequest) {
   } catch (error) {
     return { reachable: isMissingTableOrColumn(error), seeded: false, error: messageOf(error) }
   }
+}
+
+/**
+ * A database that has lost its tables, such as while somebody restores it, is as good as none: nobody becomes its owner
+ * meanwhile, and whoever is signed in or paired stays so.
+ */
+export async function requireTables(request: ApiRequest) {
+  if ((await askDatabase(request)).seeded) return
+  throw codedError('DATABASE_LOST', 'The database cannot be reached', { status: 503, reason: 'databaseLost' })
 }
