@@ -251,6 +251,19 @@ inBothEditions((create, db) => {
       expect(await below()).toEqual([])
     })
 
+    test('are apart from those after the cut, whose brackets follow it whatever ranking is asked for', async () => {
+      const places = { EvFinalFirstPhase: 2, EvNumQualified: 4, EvFirstQualified: 17, EvWinnerFinalRank: 17 }
+      const level = rowOf(Events, { EvTournament: 7, EvCode: 'L', EvCodeParent: 'CLS1F', EvEventName: 'W (17e-20e)' })
+      await db.transaction([insertRow('Events', { ...level, ...places })])
+      await rank('top8')
+      expect(await below()).toEqual(['L W (17e-20e) < CLS1F', 'CLS1FR05 W - 5-8 < CLS1F'])
+      await edit('individual-event', 'CLS1F', { EvNumQualified: 8, EvFinalFirstPhase: 4 })
+      expect(await event('L')).toMatchObject({ EvEventName: 'W (9e-12e)', EvFirstQualified: 9 })
+      await edit('individual-event', 'CLS1F', { EvNumQualified: 0, EvFinalFirstPhase: 0 })
+      await rank('podium', { EvNumQualified: 16, EvFinalFirstPhase: 8 })
+      expect(await below()).toEqual(['L W (17e-20e) < CLS1F'])
+    })
+
     test('stay as another program made them, until another ranking is asked for', async () => {
       const made = { EvTournament: 7, EvCodeParent: 'CLS1F', EvFinalFirstPhase: 4 }
       for (const [EvCode, EvWinnerFinalRank, EvNumQualified] of [

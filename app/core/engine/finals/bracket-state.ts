@@ -13,10 +13,10 @@ import {
   emptyFinalsRow,
   type FinalsEvent,
   type FinalsState,
+  isLevel,
   type MatchRow,
   type RankingRow,
   treeOf,
-  windowOf,
 } from './bracket'
 import { readByEvent } from './event-rows'
 import { bracketMatchNumbers } from './seeding'
@@ -90,10 +90,6 @@ const readEvents = (db: Database, { ToId }: Competition, team: boolean) =>
      WHERE EvTournament = ? AND EvTeamEvent = ? ORDER BY EvProgr, EvCode`,
     [ToId, team ? 1 : 0],
   )
-
-/** Whether an event takes archers who did not qualify for the one above it, rather than those who lose there. */
-export const isLevel = (event: Parameters<typeof windowOf>[0], above: Parameters<typeof windowOf>[0]) =>
-  windowOf(event).first > windowOf(above).last
 
 /** The brackets of a main event and of those below it, as they are stored. */
 function buildFamily(family: readonly FinalsEvent[], stateOf: (event: FinalsEvent) => FinalsState) {

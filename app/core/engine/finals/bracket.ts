@@ -92,6 +92,10 @@ export function windowOf({ EvFirstQualified, EvNumQualified }: Pick<EventsRow, '
   return { first, last: first + EvNumQualified - 1 }
 }
 
+/** Whether an event takes archers who did not qualify for the one above it, rather than those who lose there. */
+export const isLevel = (event: Parameters<typeof windowOf>[0], above: Parameters<typeof windowOf>[0]) =>
+  windowOf(event).first > windowOf(above).last
+
 /** One event's bracket in memory; the engine changes it in place. */
 export interface FinalsState {
   team: boolean

@@ -3,7 +3,7 @@ import type { EventClassRow, EventsRow } from '../../db/schema'
 import { notFound } from '../../errors'
 import { descendantsOf } from '../rules/classification-events'
 import { isSameCode } from '../rules/codes'
-import { isLevel } from './bracket-state'
+import { isLevel } from './bracket'
 import { describeGroup, sourcesOf } from './finals-groups'
 
 /** Which of two groups with one code is meant: 1 for the one of teams. */

@@ -2,7 +2,7 @@ import type { Database } from '../../db/database'
 import type { EventsRow, GridsRow } from '../../db/schema'
 import { readUnfinished } from '../results/unfinished'
 import { isSameCode } from '../rules/codes'
-import { isLevel } from './bracket-state'
+import { isLevel } from './bracket'
 import type { countRegistered } from './registered'
 import { emptySlots } from './seeding'
 

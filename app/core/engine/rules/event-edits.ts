@@ -7,6 +7,8 @@ import { fitRows } from '../../db/table-columns'
 import { codedError } from '../../errors'
 import { notNegative } from '../../numbers'
 import type { Fields } from '../../records'
+import { isLevel, windowOf } from '../finals/bracket'
+import { followCut } from '../finals/finals-groups'
 import { requireKnownMatches } from '../operations/known-matches'
 import { requireSeen } from '../operations/seen'
 import { REOPENED } from '../ranking/reranking'
@@ -16,7 +18,7 @@ import { codesIn, isSameCode, listOf } from './codes'
 import { FORMAT, formatLike, linksOf, MATCHES, pick } from './event-format'
 import { changeLinks, codesOf, type EventMembers, STANDARD_TEAM, teamSizeOf } from './event-links'
 import { clearEvent, countShotMatches, undraw } from './event-rows'
-import { firstPlaceOf, getRankingPlacesForMode, inferRankingModeFromGraph } from './ranking-modes'
+import { firstPlaceOf, forLosers, getRankingPlacesForMode, inferRankingModeFromGraph } from './ranking-modes'
 import { keyOf, type RuleRequest, requireCode, requireStanding, stampOf, valuesIn } from './rule-edit'
 
 const KEPT = ['EvCode', 'EvTeamEvent', 'EvTournament', 'EvFinalLastUpdate', 'EvTimestamp']
@@ -75,7 +77,8 @@ function membersIn(fields: Fields, rules: EventRules): EventMembers {
   return { ...Object.fromEntries(lists), ...(teamSize !== undefined && { teamSize }) }
 }
 
-const modeOf = ({ stored, below }: EventEdit) => inferRankingModeFromGraph(stored?.EvNumQualified ?? 0, below)
+const modeOf = ({ stored, below }: EventEdit) =>
+  inferRankingModeFromGraph(stored?.EvNumQualified ?? 0, forLosers(stored, below))
 
 /** Refuses to overwrite members and values that whoever sends the change has not seen. */
 function requireSeenEvent(edit: EventEdit, was?: Fields) {
@@ -136,23 +139,33 @@ async function followBracket(db: Database, row: EventsRow, { stored, below }: Ev
 
 /**
  * The classification events that the ranking asked for needs. Those that stand and begin at one of its places stay as
- * they are, and so do all of them where it asks for the places that they give.
+ * they are, and so do all of them where it asks for the places that they give. Levels stay behind the cut.
  */
 function classificationOf(row: EventsRow, edit: EventEdit): EventsRow[] {
-  const { stored, below, fields, rules } = edit
+  const { stored, fields, rules } = edit
+  const shift = stored ? windowOf(row).last - windowOf(stored).last : 0
+  const wasLevel = (event: EventsRow) => stored !== undefined && isLevel(event, stored)
+  const levels = edit.below
+    .filter(wasLevel)
+    .map((level) => (shift ? { ...level, ...followCut(row, level, shift) } : level))
+  const below = [...edit.below.filter((event) => !wasLevel(event)), ...levels]
   const mode = String(fields.MarwenRankingMode ?? '').trim()
   const places = getRankingPlacesForMode(mode, row.EvNumQualified)
   if (!mode || row.EvCodeParent || places === getRankingPlacesForMode(modeOf(edit), stored?.EvNumQualified ?? 0)) {
     return below
   }
-  const standing = new Map(below.map((event) => [firstPlaceOf(event), event]))
+  const staying = levels.filter((level) => isLevel(level, row))
+  const standing = new Map(
+    below.filter((event) => !staying.includes(event)).map((event) => [firstPlaceOf(event), event]),
+  )
   const codes = rules.events.filter((event) => event.EvTeamEvent === row.EvTeamEvent).map(({ EvCode }) => EvCode)
   const kept = new Map([...standing].map(([place, { EvCode }]) => [place, EvCode]))
-  return classificationEvents(row, places, [...codes, row.EvCode], kept).map((event) => {
+  const classification = classificationEvents(row, places, [...codes, row.EvCode], kept).map((event) => {
     const stands = standing.get(event.EvFirstQualified)
     // A place may take the losers of another round in a bracket of another size.
     return stands?.EvNumQualified === event.EvNumQualified ? stands : event
   })
+  return [...classification, ...staying]
 }
 
 /** What an edit changes of how an event is shot; its classification events follow. */

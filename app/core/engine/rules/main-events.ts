@@ -1,7 +1,13 @@
 import type { EventClassRow, EventsRow } from '../../db/schema'
 import { descendantsOf } from './classification-events'
 import { linksOf } from './event-format'
-import { firstPlaceOf, getRankingPlacesForMode, inferRankingModeFromGraph, type RankingMode } from './ranking-modes'
+import {
+  firstPlaceOf,
+  forLosers,
+  getRankingPlacesForMode,
+  inferRankingModeFromGraph,
+  type RankingMode,
+} from './ranking-modes'
 
 /** An event as organisers think of it, with the classification events that tell its later places apart. */
 export interface MainEvent {
@@ -19,7 +25,7 @@ export const mainEventsOf = (events: readonly EventsRow[], links: readonly Event
     .map((event) => {
       const sameKind = events.filter(({ EvTeamEvent }) => EvTeamEvent === event.EvTeamEvent)
       const below = descendantsOf(event, sameKind)
-      const mode = inferRankingModeFromGraph(event.EvNumQualified, below)
+      const mode = inferRankingModeFromGraph(event.EvNumQualified, forLosers(event, below))
       return { event, links: linksOf(event, links), below, mode }
     })
 
@@ -28,5 +34,5 @@ export function lostWith({ event, below, mode: present }: MainEvent, mode: strin
   const places = getRankingPlacesForMode(mode, qualified)
   if (places === getRankingPlacesForMode(present, event.EvNumQualified)) return []
   const isAskedFor = (first: number) => first >= 5 && first <= places && first % 4 === 1
-  return below.filter((each) => !isAskedFor(firstPlaceOf(each)))
+  return forLosers(event, below).filter((each) => !isAskedFor(firstPlaceOf(each)))
 }

@@ -1,4 +1,5 @@
 import type { EventsRow } from '../../db/schema'
+import { isLevel } from '../finals/bracket'
 
 /** How many places of an event are told apart; the places after the podium take classification events. */
 export const RANKING_MODES = ['podium', 'top8', 'top16', 'top32', 'full'] as const
@@ -16,6 +17,12 @@ type Placed = Pick<EventsRow, 'EvFirstQualified' | 'EvWinnerFinalRank'>
 
 /** The best place that a classification event gives. */
 export const firstPlaceOf = ({ EvWinnerFinalRank, EvFirstQualified }: Placed) => EvWinnerFinalRank || EvFirstQualified
+
+type Window = Pick<EventsRow, 'EvFirstQualified' | 'EvNumQualified'>
+
+/** The events for those who lose in a main one, without the brackets for the places after its cut. */
+export const forLosers = <Event extends Window>(main: Window | undefined, below: readonly Event[]): Event[] =>
+  below.filter((event) => !main?.EvNumQualified || !isLevel(event, main))
 
 /** How many places the classification events of an event tell apart. */
 export function inferRankingPlacesFromChildren(events: readonly Placed[]): number {
