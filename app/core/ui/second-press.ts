@@ -14,7 +14,7 @@ interface Press {
   /** What it said then: a button that says something else does something else. */
   said: string
   at: number
-  /** Whether it has brought what nobody wants twice. */
+  /** Whether it has done what nobody wants twice in a row. */
   isEnough?: boolean
 }
 
@@ -76,7 +76,7 @@ export function startReading() {
   for (const press of [tap, enter]) if (press) press.at = performance.now()
 }
 
-/** Tells that a press has brought a document or a file: the second one brings no other. */
+/** Tells that a press has brought a document, a file or the next archer: the second one brings no other. */
 export function hearOnce() {
   for (const press of [tap, enter]) if (press) press.isEnough = true
 }

@@ -17,6 +17,7 @@ import {
 } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad } from '../../core/ui/scores/scores.view'
+import { hearOnce } from '../../core/ui/second-press'
 import { isMoved } from './course'
 import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
@@ -239,7 +240,11 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     const { cells } = grid
     const cell = cellAt(grid)
     const behind = cells.find(({ column }) => cell && column > cell.column)
-    if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) return vm.next()
+    if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) {
+      // Else a second Enter would pass over the archer whom the first has called, and his card be typed for another.
+      if (vm.next()) hearOnce()
+      return
+    }
     // An empty number would be saved as 0, and what does not fit together yet may do so behind the last one.
     const isWhole = cells.every(({ value }) => value) && !vm.typing.isOvertaken(state.spot)
     if (isWhole && !vm.typing.questionAbout(state.spot)) vm.typing.saveTyped(state.spot)
