@@ -54,6 +54,10 @@ const DUPLICATE_MILLISECONDS = 2500
 type Content = string | ToastContent | null | undefined
 type ToastCall = [first: Content, second?: string | ToastOptions, third?: ToastOptions]
 
+/** What tells one notice from another. */
+const signatureOf = ({ type, title, message }: Pick<Toast, 'type' | 'title' | 'message'>) =>
+  [type, title, message].join('\n')
+
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
 const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
@@ -111,6 +115,14 @@ export function createToastService({ i18n }: { i18n: Translator }) {
     draw()
   }
 
+  /** Lets the oldest notice that stays wait for a while: else no error would show any more behind four of them. */
+  function makeRoom() {
+    const staying = active.find(({ sticky }) => sticky)
+    if (!staying) return
+    active = active.filter((toast) => toast !== staying)
+    queued.unshift(staying)
+  }
+
   /** Answers the id of the toast that shows the notice, null when there is nothing to say. */
   function show(type: ToastType, call: ReturnType<typeof readCall>): number | null {
     const id = ++lastId
@@ -122,13 +134,14 @@ export function createToastService({ i18n }: { i18n: Translator }) {
 
     // The computer's own clock may be set back meanwhile.
     const time = performance.now()
-    const signature = [type, title, message].join('\n')
+    const signature = signatureOf({ type, title, message })
     recent = recent.filter((notice) => time - notice.time <= DUPLICATE_MILLISECONDS)
-    const earlier = recent.find((notice) => notice.signature === signature)
+    const { duration, action, about, isOfCompetition, sticky = !!action && !duration } = call
+    const isStanding = (other: Toast) => !action && other.sticky && signatureOf(other) === signature
+    const earlier = recent.find((notice) => notice.signature === signature) ?? [...active, ...queued].find(isStanding)
     if (earlier) return earlier.id
     recent.push({ signature, id, time })
 
-    const { duration, action, about, isOfCompetition, sticky = !!action && !duration } = call
     const toast = {
       id,
       type,
@@ -141,6 +154,7 @@ export function createToastService({ i18n }: { i18n: Translator }) {
       about,
       isOfCompetition,
     }
+    if (active.length === VISIBLE) makeRoom()
     if (active.length < VISIBLE) active.push(toast)
     else queued.push(toast)
     draw()

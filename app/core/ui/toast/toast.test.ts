@@ -66,6 +66,17 @@ test('keeps a sticky toast, and one without a time, until it is dismissed', () =
   expect(active()).toMatchObject([{ message: 'Still offline' }])
 })
 
+test('shows what comes though four notices stay, which return behind it', () => {
+  toasts.mount(region)
+  for (const name of ['1', '2', '3', '4']) toasts.warning(name, { sticky: true })
+  vi.advanceTimersByTime(60_000)
+  toasts.warning('4', { sticky: true })
+  toasts.error('Not saved')
+  expect(active().map(({ message }) => message)).toEqual(['2', '3', '4', 'Not saved'])
+  vi.advanceTimersByTime(9_000)
+  expect(active().map(({ message }) => message)).toEqual(['2', '3', '4', '1'])
+})
+
 test('takes what was said of a competition away once another one is open', () => {
   toasts.openCompetition(1)
   toasts.warning('Archers without a card', { sticky: true, isOfCompetition: true })
