@@ -112,7 +112,7 @@ function renderAction(vm: CardsViewModel, card: QualificationContext, own: Dista
   const { t } = vm.i18n
   const { view, end } = vm.place
   const button = (role: string, label: string, isMain = true) => html`
-    <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" data-once ${role !== 'next' && html`data-lock-write`}>${label}</button>`
+    <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" data-once ${!['next', 'begin'].includes(role) && html`data-lock-write`}>${label}</button>`
   const confirm = t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} {score|point|points}')
   if (view === 'total') {
     const hasTyped = Object.keys(vm.typed.of(card.qualificationId)).some((column) =>
