@@ -63,13 +63,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   })
 
   test('what is typed outlives a reload, and replaces no score of a colleague unseen', async () => {
-    const ends = (points: number) =>
-      withDatabase((db) =>
-        db.execute('UPDATE RoundRobinMatches SET RrMatchSetPoints = ?, RrMatchConfirmed = 1 WHERE RrMatchRound = 2', [
-          `${points}|${points}|${points}`,
-        ]),
-      )
     const page = await openPage()
+    // As if the window came in front again, the page reads what others have stored.
+    const readAgain = () => page.evaluate(() => dispatchEvent(new Event('focus')))
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/round-robin?tab=scoring', 'Pool play')
     await page.getByLabel('Rounds').selectOption({ index: 2 })
@@ -81,9 +77,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Go back to it' }).click()
     expect(await match.getByRole('textbox').first().inputValue()).toBe('54')
 
-    await ends(50)
-    // As if the window came in front again, the page reads what others have stored.
-    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    await withDatabase((db) =>
+      db.execute("UPDATE RoundRobinMatches SET RrMatchSetPoints = '50|50|50', RrMatchConfirmed = 1"),
+    )
+    await readAgain()
     await match.getByText('Now: 50 50 50 – 50 50 50 · Yours: 54').waitFor()
     await expectAccessible(page)
     for (const end of ['54', '48', '53', '47', '52', '46']) {
@@ -93,5 +90,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await match.getByText('Save again to replace it').waitFor()
     await match.getByRole('button', { name: 'Keep the other' }).click()
     expect(await match.getByRole('textbox').first().inputValue()).toBe('50')
+
+    // Nobody scores on in a competition that is deleted.
+    await withDatabase((db) => db.execute('DELETE FROM Tournament'))
+    await readAgain()
+    await page.getByText('No tournament selected').waitFor()
   })
 })

@@ -54,7 +54,10 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
   }
 
   const competition = await followCompetition(locator, read, {
-    readAgain: (tournamentId) => readPlay(tournamentId, selected),
+    async readAgain(tournamentId) {
+      const tournament = await tournamentService.getTournamentById(tournamentId)
+      return { tournament, ...(tournament && (await readPlay(tournamentId, selected))) }
+    },
     unsaved: {
       roundRobin: {
         saveMatchScore({ matches }, _tournamentId, code, score) {
