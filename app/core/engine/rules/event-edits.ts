@@ -149,9 +149,11 @@ function classificationOf(row: EventsRow, edit: EventEdit): EventsRow[] {
     .filter(wasLevel)
     .map((level) => (shift ? { ...level, ...followCut(row, level, shift) } : level))
   const below = [...edit.below.filter((event) => !wasLevel(event)), ...levels]
-  const mode = String(fields.MarwenRankingMode ?? '').trim()
+  const present = modeOf(edit)
+  // All places of another size are others.
+  const mode = String(fields.MarwenRankingMode ?? '').trim() || present
   const places = getRankingPlacesForMode(mode, row.EvNumQualified)
-  if (!mode || row.EvCodeParent || places === getRankingPlacesForMode(modeOf(edit), stored?.EvNumQualified ?? 0)) {
+  if (row.EvCodeParent || places === getRankingPlacesForMode(present, stored?.EvNumQualified ?? 0)) {
     return below
   }
   const staying = levels.filter((level) => isLevel(level, row))
