@@ -2,10 +2,13 @@ import { expect, test } from 'vitest'
 import { isOverlooked } from './overlooked'
 
 const text = {}
-const former = { properties: { name: text, kind: text, lines: { items: { properties: { kind: { enum: ['A'] } } } } } }
+const former = {
+  properties: { name: text, kind: text, place: text, lines: { items: { properties: { kind: { enum: ['A'] } } } } },
+}
 const own = {
   properties: {
-    ...{ name: text, phone: text, was: text, takenBack: text },
+    ...{ name: text, phone: text, phones: text, was: text, takenBack: text },
+    place: { properties: { hall: text } },
     kind: { enum: ['A'] },
     lines: { items: { properties: { kind: { enum: ['A', 'B'] }, note: text } } },
   },
@@ -14,7 +17,9 @@ const own = {
 test.each([
   [{ name: 'Jo', was: { name: 'J' }, takenBack: ['W'], phone: '', unnamed: 1, lines: [{ kind: 'A' }] }, false],
   [{ kind: 'A' }, false],
+  [{ place: { hall: 'B' }, phones: [], phone: '', was: { phone: '' } }, false],
   [{ phone: '06' }, true],
+  [{ phone: '', was: { phone: '06' } }, true],
   [{ lines: [{ kind: 'A' }, { kind: 'B' }] }, true],
   [{ lines: [{ kind: 'C' }] }, false],
   [{ lines: [{ kind: 'A', note: 'wet' }] }, true],

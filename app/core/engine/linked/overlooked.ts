@@ -1,4 +1,4 @@
-import { isGroup } from '../../records'
+import { isGroup, recordOf } from '../../records'
 
 /** What a schema says of the values that another version may not know. */
 export interface KnownValues {
@@ -7,11 +7,15 @@ export interface KnownValues {
   properties?: Readonly<Record<string, KnownValues>>
 }
 
-/** What whoever made the change had seen. Nothing of it is stored: an older web has only compared less. */
-const SEEN = ['was', 'takenBack', 'shot', 'shown']
+/** What whoever made the change had seen, or wants an answer to. Nothing of it is stored: an older web only compares less. */
+const NOT_STORED = ['was', 'takenBack', 'shot', 'shown', 'cancelled']
 
-const isStored = (name: string, value: unknown) =>
-  !SEEN.includes(name) && value !== undefined && value !== null && value !== ''
+/** Forms send along what nobody has filled in. */
+function isFilled(value: unknown): boolean {
+  if (Array.isArray(value)) return value.some(isFilled)
+  if (isGroup(value)) return Object.values(value).some(isFilled)
+  return value !== undefined && value !== null && value !== ''
+}
 
 /**
  * Whether who knows just what `there` names would overlook something, and say that all went well. What this version does
@@ -19,10 +23,14 @@ const isStored = (name: string, value: unknown) =>
  */
 export function isOverlooked(sent: unknown, own: KnownValues = {}, there: KnownValues = {}): boolean {
   if (Array.isArray(sent)) return sent.some((item) => isOverlooked(item, own.items, there.items))
-  // One that names no values takes any.
+  // Whoever names no values or fields takes any.
   if (!isGroup(sent)) return Boolean(own.enum?.includes(sent)) && there.enum?.includes(sent) === false
+  const { properties } = there
+  if (!properties) return false
+  const was = recordOf(sent.was)
   return Object.entries(own.properties ?? {}).some(([name, schema]) => {
-    const known = there.properties?.[name]
-    return isStored(name, sent[name]) && (!known || isOverlooked(sent[name], schema, known))
+    // An empty value may take another one away.
+    const isStored = name in sent && !NOT_STORED.includes(name) && (isFilled(sent[name]) || isFilled(was[name]))
+    return isStored && (!properties[name] || isOverlooked(sent[name], schema, properties[name]))
   })
 }

@@ -391,6 +391,20 @@ test.each(['while the web answers', 'without a network'])(
   },
 )
 
+test('nothing waits for what the web says of itself where a proxy keeps that back', async () => {
+  const { fetch } = globalThis
+  const proxy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    if (String(url).endsWith('/openapi.yaml')) return new Response('<h1>Forbidden</h1>', { status: 403 })
+    const { status, headers, body } = await fetch(url, init)
+    return new Response(body, { status, headers: { ...Object.fromEntries(headers), [RELEASE_HEADER]: 'behind' } })
+  })
+  await computer.sync.checkOnline()
+  const [one] = await archersIn(here)
+  await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299, was: { QuD1Score: one!.QuD1Score } })
+  expect([await scoreOf(web, one!.QuId), await computer.sync.countWaiting()]).toEqual([299, 0])
+  proxy.mockRestore()
+})
+
 test('a phase that is opened here lets pass what it has held up', async () => {
   const [one] = await archersIn(here)
   const tournament = computer.create('tournament')

@@ -47,6 +47,9 @@ const STATUS_MILLISECONDS = 5_000
 /** How often it is noted that the web has answered. */
 const SEEN_MILLISECONDS = 60_000
 
+/** A proxy may not let through what the web says of itself. Nothing waits for that. */
+const SILENT_MILLISECONDS = 5 * 60_000
+
 interface Options {
   db: Database
   vault: Vault
@@ -67,9 +70,20 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
   let seenAt = 0
   /** Those that are on their way. */
   let pictures: Promise<number> | undefined
-  /** What the web says of itself, until it has another release. */
-  let description: ReturnType<typeof readDescription> | undefined
+  /** What the web says that it takes, until it has another release; nothing where it does not say. */
+  let description: Promise<Awaited<ReturnType<typeof readDescription>> | undefined> | undefined
   let release: string | null
+  /** Until then, a web that has not said what it takes is not asked again. */
+  let silentUntil = 0
+
+  function describe(baseUrl: string) {
+    description = readDescription(baseUrl).catch(() => {
+      description = undefined
+      silentUntil = Date.now() + SILENT_MILLISECONDS
+      return undefined
+    })
+    return description
+  }
 
   /** Asks the linked web edition, as who works here unless somebody else is named. */
   async function ask<Data>(request: Omit<WebRequest, 'token'>, user?: string) {
@@ -77,6 +91,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     const login = user ?? (await signIn.currentUser())
     const token = await tokens.tokenOf(login)
     const answer = await askWeb<Data>(link.BaseUrl, { ...request, token }).catch(async (error) => {
+      // What has answered in its place may have done so before.
+      if (isUnanswered(error)) silentUntil = 0
       // Whoever has signed in meanwhile has a new one, and nothing was done for the former.
       const next = isRevoked(error) ? await tokens.tokenOf(login) : token
       if (next === token) throw error
@@ -84,7 +100,8 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
     })
     if (answer.headers.get(RELEASE_HEADER) !== release) {
       release = answer.headers.get(RELEASE_HEADER)
-      description = undefined
+      // Whoever types soon does not wait for it then.
+      describe(link.BaseUrl)
     }
     // The disk takes longer for it than the web for most answers.
     if (Date.now() - seenAt > SEEN_MILLISECONDS) {
@@ -337,15 +354,12 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
 
     async takenBy(method: string, path: string) {
       const { BaseUrl } = await tokens.requireLink()
-      description ??= readDescription(BaseUrl).catch((error) => {
-        description = undefined
-        throw error
-      })
+      if (!description && Date.now() < silentUntil) return
       // On a thin line it comes later, and whoever types does not wait for it.
       const late = pause(STATUS_MILLISECONDS, undefined, { ref: false }).then(() => {
         throw offline()
       })
-      return (await Promise.race([description, late]))(method, path)
+      return (await Promise.race([description ?? describe(BaseUrl), late]))?.(method, path)
     },
 
     authState: signIn.authState,

@@ -107,18 +107,22 @@ interface Described {
   requestBody?: { content: Readonly<Record<string, { schema: KnownValues }>> }
 }
 
-/** Reads what a web edition says of itself: by paths and methods, what it takes. */
+/** Reads what a web edition says of itself: by methods and paths, what it takes. */
 export async function readDescription(baseUrl: string) {
-  const described = await fetch(`${baseUrl}/api/v1/index.php/openapi.yaml`, {
+  const answer = await fetch(`${baseUrl}/api/v1/index.php/openapi.yaml`, {
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE_MILLISECONDS),
   })
-    .then(async (answer) => recordOf(parse(await answer.text())).paths)
-    .catch(() => {})
-  if (!isRecord(described)) throw offline()
-  const paths = described as Readonly<Record<string, Readonly<Record<string, Described>>>>
+  const text = await answer.text()
+  // What stands in front of the web may answer in its place.
+  if (!text.startsWith('openapi:')) throw offline()
+  const paths = text.split(/^ {2}(?=\/)/m)
   return (method: string, path: string): KnownValues | undefined => {
-    const operation = paths[path.replace(/[#:](\w+)/g, '{$1}')]?.[method.toLowerCase()]
+    const name = `${path.replace(/[#:](\w+)/g, '{$1}')}:\n`
+    // Whoever types would wait until all of them are parsed.
+    const own = parse(paths.find((one) => one.startsWith(name)) ?? '')
+    const [described] = Object.values(recordOf(own)) as Readonly<Record<string, Described>>[]
+    const operation = described?.[method.toLowerCase()]
     if (!operation) return
     const { parameters = [], requestBody } = operation
     const [body] = Object.values(requestBody?.content ?? {})
