@@ -68,6 +68,7 @@ export function createScoreTyping(context: Typing) {
     const answer = isOfArrows(change)
       ? saveService.save('results', 'setArrowString', [tournamentId, change], options)
       : saveService.save('results', 'set', [tournamentId, change], options)
+    typed.follow(archer.QuId, archer, book.row(archer.QuId))
     // A refusal stands in the list; by then, there may be news of others too. While nobody answers, those come later.
     answer.catch(refresh).catch(() => {})
   }

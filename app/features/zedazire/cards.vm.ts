@@ -52,7 +52,8 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     const own = card()
     if (!own) return
     const whole = { tournamentId, ...change }
-    const { name, distance, arrowString, arrowsPerEnd, score } = distanceOf(withChange(own, whole), place.distance)
+    const next = withChange(own, whole)
+    const { name, distance, arrowString, arrowsPerEnd, score } = distanceOf(next, place.distance)
     const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
     const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') || '—' : score
     const label = `${own.place} ${own.listedName} · ${distanceText(name, distance, i18n)} ${what}`
@@ -64,6 +65,7 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
       show({ list: { ...list, contexts } })
     }
     const answer = saveService.save('zedazire', 'writeQualificationScore', [whole], { label, onStored: take })
+    typed.follow(own.qualificationId, sumOf(own).sum.numbers, sumOf(next).sum.numbers)
     // A refusal stands on the card; by then, there may be news of others too.
     answer.catch(refresh)
     draw()

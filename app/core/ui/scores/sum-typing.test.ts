@@ -14,8 +14,9 @@ const cardOf = (archer: number, score = 0): SumCard => ({
 })
 
 let archers = 0
+const typed = typedScoresOf(1, 'anna')
 function open(score?: number) {
-  const sums = createSumTyping(typedScoresOf(1, 'anna'), i18n)
+  const sums = createSumTyping(typed, i18n)
   const card = cardOf(++archers, score)
   function type(...texts: readonly string[]) {
     for (const [index, text] of texts.entries()) sums.type(card, COLUMNS[index]!, text)
@@ -50,4 +51,13 @@ test('what is begun anew over a refused number may be the next archer’s, and i
   expect(sums.maySave(card, COLUMNS)).toBe(false)
   expect(sums.maySave(card, COLUMNS)).toBe(true)
   expect(sums.take(card, COLUMNS)).toEqual({ values: { QuD1Score: 285 }, was: { QuD1Score: 0 } })
+})
+
+test('a number half typed takes the place of what its user has changed by arrows since, but not of a colleague’s', () => {
+  const { sums, card, type } = open(60)
+  type('3')
+  typed.follow(card.archer, { QuD1Score: 60 }, { QuD1Score: 70 })
+  typed.follow(card.archer, { QuD1Score: 301 }, { QuD1Score: 310 })
+  type('310')
+  expect(sums.take(card, COLUMNS).was).toEqual({ QuD1Score: 70 })
 })

@@ -2,7 +2,7 @@ import type { TypedSums } from '../../engine/results/score-change'
 import { areAllGolds, type CountingLetters, type ScoreLimits } from '../../engine/scoring/distance-rules'
 import type { Translator } from '../../i18n/i18n'
 import { lowScoreQuestion, replacedQuestion } from './slips'
-import type { ScoreColumn, TypedScores } from './typed-scores'
+import type { Numbers, ScoreColumn, TypedScores } from './typed-scores'
 import { type TypedSum, typedSumOf } from './typed-sum'
 
 /** An archer's card, as its sums are typed. */
@@ -11,7 +11,7 @@ export interface SumCard {
   /** What questions call him. */
   name: string
   /** What is stored. */
-  numbers: { readonly [Column in ScoreColumn]?: number }
+  numbers: Numbers
   /** Whether a 0 that is stored there was shot. */
   isShot: (column: ScoreColumn) => boolean
   /** What the distance of a column can hold, or all together. */

@@ -14,6 +14,9 @@ export interface TypedScore {
 }
 export type TypedOfArcher = Partial<Record<ScoreColumn, TypedScore>>
 
+/** Scores by their columns. */
+export type Numbers = { readonly [Column in ScoreColumn]?: number }
+
 /** What somebody has typed in a competition but not saved. Each number belongs to its archer and distance. */
 export function typedScoresOf(tournamentId: number, user: string) {
   const drafts = keptDrafts<TypedOfArcher>('typed-scores', tournamentId, user)
@@ -25,6 +28,15 @@ export function typedScoresOf(tournamentId: number, user: string) {
       const former = typed?.[column]
       const next = { text, was: former?.was ?? was, refused: refused ?? former?.refused }
       drafts.set(archer, { ...typed, [column]: next })
+    },
+    /** Lets numbers go on that are half typed while their user himself changes what stands there, by arrows. */
+    follow(archer: number, before: Numbers = {}, after: Numbers = {}) {
+      const columns = Object.entries(drafts.get(archer) ?? {}) as [ScoreColumn, TypedScore][]
+      const followed = columns.map(([column, number]) => {
+        const was = number.was === before[column] ? (after[column] ?? number.was) : number.was
+        return [column, { ...number, was }]
+      })
+      if (columns.length) drafts.set(archer, Object.fromEntries(followed))
     },
     drop(archer: number, columns: readonly ScoreColumn[]) {
       const left = Object.entries(drafts.get(archer) ?? {}).filter(
