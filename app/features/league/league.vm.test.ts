@@ -25,10 +25,27 @@ test('a save takes along what a colleague has stored, and leaves what is typed m
   } as unknown as Partial<Services>)
   const vm = (await createLeagueViewModel(locator))!
 
+  const points = (first: number) => [{ rank: 1, points: first }]
+  const grids = (qualification: number, bracket: number) => ({
+    qualificationPointsGrid: points(qualification),
+    bracketPointsGrid: points(bracket),
+  })
+  const legs = (...labels: string[]) =>
+    normalizeLeagueSettings({ stages: labels.map((label, index) => ({ order: index + 1, label })) }).stages
+  stored = { ...stored, categoryPointSettings: { S1: grids(5, 5) }, stages: legs('One') }
+  await vm.refresh()
+
   vm.change({ leagueName: 'Open' })
-  stored = { ...stored, masterCode: 'B' }
+  vm.change({ categoryPointSettings: { S1: grids(8, 5) }, stages: legs('First') })
+  stored = {
+    ...{ ...stored, masterCode: 'B' },
+    ...{ categoryPointSettings: { S1: grids(5, 6), S2: grids(1, 1) }, stages: legs('One', 'Two') },
+  }
   await vm.save()
-  expect(stored).toMatchObject({ leagueName: 'Open', masterCode: 'B' })
+  expect(stored).toMatchObject({
+    ...{ leagueName: 'Open', masterCode: 'B' },
+    ...{ categoryPointSettings: { S1: grids(8, 6), S2: grids(1, 1) }, stages: legs('First', 'Two') },
+  })
   expect(vm.settings().leagueName).toBe('Open 2027')
 
   await vm.save()

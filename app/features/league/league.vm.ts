@@ -6,13 +6,20 @@ import {
   type LeagueSettings,
   validateLeagueSettings,
 } from '../../core/engine/league/league-settings'
+import { mergeChanges } from '../../core/merge'
 import type { Fields } from '../../core/records'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { drawAfterPress } from '../../core/ui/dom'
 import type { ServiceLocator } from '../../core/ui/services'
 
-/** What is changed of the settings and not stored yet outlives the screen, by competition. */
-const drafts = new Map<number, Partial<LeagueSettings>>()
+/** Settings that are changed and not stored yet, with those that they were changed from. */
+interface Draft {
+  seen: LeagueSettings
+  typed: LeagueSettings
+}
+
+/** They outlive the screen, by competition. */
+const drafts = new Map<number, Draft>()
 
 window.addEventListener('beforeunload', (event) => {
   if (drafts.size) event.preventDefault()
@@ -37,7 +44,11 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
   let isBusy = false
 
   /** The settings with all that is changed and not stored yet. */
-  const settings = (): LeagueSettings => ({ ...state.league.settings, ...drafts.get(tournamentId) })
+  function settings(): LeagueSettings {
+    const stored = state.league.settings
+    const { seen, typed } = drafts.get(tournamentId) ?? { seen: stored, typed: stored }
+    return mergeChanges(seen, typed, stored)
+  }
 
   const legName = (name: string | number) => competition.i18n.t('league.setup.legName', { name }, 'Manche {name}')
 
@@ -84,7 +95,8 @@ export async function createLeagueViewModel(locator: ServiceLocator) {
 
     /** Takes up a change; it is stored with the next save or synchronisation. */
     change(change: Partial<LeagueSettings>, { isTyped = false } = {}) {
-      drafts.set(tournamentId, { ...drafts.get(tournamentId), ...change })
+      const typed = { ...settings(), ...change }
+      drafts.set(tournamentId, { seen: structuredClone(state.league.settings), typed })
       issues = []
       // A press of a button ends the typing, and the list of issues that goes would move it away.
       if (isTyped) drawAfterPress(document.body, draw)

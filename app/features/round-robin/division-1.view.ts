@@ -5,9 +5,10 @@ import { valueIn } from '../../core/ui/form/read-fields'
 import { renderIcon } from '../../core/ui/icons/icons'
 import './division-1.css'
 import { D1_DEFAULT_MATCH_LENGTH } from '../../core/engine/division-1/division-1'
-import type { Division1 } from '../../core/engine/division-1/division-1.store'
+import type { D1Settings, Division1 } from '../../core/engine/division-1/division-1.store'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
+import { joinFields } from '../../core/records'
 import { competitionPage } from '../../core/ui/competition-page'
 import { followCompetition } from '../../core/ui/competition-screen'
 import { find, on, redraw } from '../../core/ui/dom'
@@ -15,19 +16,50 @@ import { type Html, html } from '../../core/ui/html'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { ServiceLocator } from '../../core/ui/services'
 
+/** The division with what is not stored yet. */
+const changed = (division: Division1 | undefined, change: (shown: Division1) => Partial<Division1>) => ({
+  division: division && { ...division, ...change(division) },
+})
+
+const withItem = <Item, Name extends keyof Item>(
+  items: readonly Item[],
+  name: Name,
+  value: Item[Name],
+  change: (item: Item) => Partial<Item>,
+) => items.map((item) => (item[name] === value ? { ...item, ...change(item) } : item))
+
 export async function createViewModel(locator: ServiceLocator) {
   const tournamentService = locator.get('tournamentService')
   const service = locator.get('repositoryFactory').create('fftaD1')
-  const competition = await followCompetition(locator, async (tournamentId) => {
-    const [tournament, division] = await Promise.all([
-      tournamentService.getTournamentById(tournamentId),
-      service.config(tournamentId).catch((error) => {
-        if (isCoded(error, 'NOT_D1')) return undefined
-        throw error
-      }),
-    ])
-    return { tournament, division }
-  })
+  const competition = await followCompetition(
+    locator,
+    async (tournamentId) => {
+      const [tournament, division] = await Promise.all([
+        tournamentService.getTournamentById(tournamentId),
+        service.config(tournamentId).catch((error) => {
+          if (isCoded(error, 'NOT_D1')) return undefined
+          throw error
+        }),
+      ])
+      return { tournament, division }
+    },
+    {
+      unsaved: {
+        fftaD1: {
+          assignTeam: ({ division }, _tournamentId, { event, pos, club }) =>
+            changed(division, ({ events }) => ({
+              events: withItem(events, 'code', event, ({ teams }) => ({
+                teams: withItem(teams, 'pos', pos, (team) => (team.code === club ? {} : { code: club, name: '' })),
+              })),
+            })),
+          saveDay: ({ division }, _tournamentId, { was: _was, ...change }) =>
+            changed(division, ({ days }) => ({ days: withItem(days, 'day', change.day, () => change) })),
+          saveSettings: ({ division }, _tournamentId, { was: _was, ...settings }) =>
+            changed(division, (shown) => joinFields({ ...shown }, { ...settings })),
+        },
+      },
+    },
+  )
   return competition && { ...competition, service }
 }
 type ViewModel = NonNullable<Awaited<ReturnType<typeof createViewModel>>>
@@ -41,7 +73,7 @@ function renderDays({ i18n }: ViewModel, { matchLength, days }: Division1) {
     <p class="mw-muted">${t('d1.daysHelp', 'With a date and a start time, the rounds of the day are scheduled one match length apart, as in Ianseo.')}</p>
     <label class="mw-field d1-length">
       <span class="mw-field__label">${t('d1.matchLength', 'Team match length (min)')}</span>
-      <input class="mw-input" name="matchLength" inputmode="numeric" value="${matchLength}" data-lock-write>
+      <input class="mw-input" name="matchLength" inputmode="numeric" maxlength="3" value="${matchLength}" data-lock-write>
     </label>
     ${days.map(
       ({ day, date, time, place }) => html`
@@ -92,7 +124,7 @@ const renderBonus = ({ i18n: { t } }: ViewModel, { bonus }: Division1) => html`
           <legend><strong>${t('d1.bonusSize', { n: size }, '{n} {n|club|clubs}')}</strong></legend>
           ${Object.entries(points).map(
             ([place, value]) => html`
-              <label><span class="mw-muted">${place}</span><input class="mw-input" name="bonus" data-place="${place}" inputmode="numeric" value="${value}" data-lock-write></label>`,
+              <label><span class="mw-muted">${place}</span><input class="mw-input" name="bonus" data-place="${place}" inputmode="numeric" maxlength="3" value="${value}" data-lock-write></label>`,
           )}
         </fieldset>`,
     )}
@@ -131,40 +163,48 @@ export function render(vm: ViewModel): Html {
 
 /** Each field is saved as soon as it is left. */
 export function bind(container: HTMLElement, vm: ViewModel) {
-  const { i18n, toastService, tournamentId, service } = vm
+  const { i18n, toastService, saveService, tournamentId, service } = vm
   const { t } = i18n
   const content = find(container, 'content')
   const draw = () => redraw(content, renderContent(vm))
 
   /** Shows what is stored in place of what was refused. */
-  function takeBack() {
-    for (const field of content.querySelectorAll('input')) field.value = field.defaultValue
+  function takeBack(field: HTMLInputElement) {
+    field.value = field.defaultValue
   }
 
-  async function save(write: () => Promise<Division1 & { scheduled?: number }>, stored: string) {
-    try {
-      const division = await write()
-      vm.show({ division })
-      const timed =
-        division.scheduled && t('d1.scheduled', { n: division.scheduled }, '{n} {n|round|rounds} scheduled.')
-      toastService.success(timed || stored)
-    } catch (error) {
-      toastService.error(
-        isCoded(error, 'CLUB_NOT_FOUND')
-          ? t('d1.clubNotFound', 'Club not found in the licence base: check the code.')
-          : failureText(error, i18n),
-      )
-      // Of a list, the clubs before the unknown one are placed.
-      await vm.refresh()
-      takeBack()
+  function show({ scheduled, ...division }: Division1 & { scheduled?: number }, stored: string) {
+    vm.show({ division })
+    const timed = scheduled && t('d1.scheduled', { n: scheduled }, '{n} {n|round|rounds} scheduled.')
+    toastService.success(timed || stored)
+  }
+  async function refuse(error: unknown) {
+    toastService.error(
+      isCoded(error, 'CLUB_NOT_FOUND')
+        ? t('d1.clubNotFound', 'Club not found in the licence base: check the code.')
+        : failureText(error, i18n),
+    )
+    await vm.refresh()
+  }
+
+  /** What was typed in a field; the screen says itself why it was refused. */
+  const typedIn = (field: HTMLInputElement, stored: string) => {
+    const typed = field.value
+    return {
+      options: { label: typed, shownIn: container, onStored: (division: Division1) => show(division, stored) },
+      async refuse(error: unknown) {
+        await refuse(error)
+        // By now, somebody may be typing there again.
+        if (field.value === typed) takeBack(field)
+      },
     }
   }
 
   /** A club at a place with results takes them over from the one before. */
-  async function mayReplace(code: string) {
+  function mayReplace(code: string) {
     const event = vm.state.division!.events.find((event) => event.code === code)!
     if (!event.shotMatches) return true
-    const isConfirmed = await openConfirmDialog({
+    return openConfirmDialog({
       i18n,
       title: event.name,
       message: t(
@@ -175,63 +215,69 @@ export function bind(container: HTMLElement, vm: ViewModel) {
       confirmLabel: t('d1.replace', 'Replace'),
       danger: true,
     })
-    if (!isConfirmed) takeBack()
-    return isConfirmed
   }
 
   const codeOf = (element: Element) => element.closest<HTMLElement>('[data-event]')!.dataset.event!
 
   on(content, 'change', '[name=club]', async (field) => {
     const place = { event: codeOf(field), pos: Number(field.dataset.pos), club: field.value.trim() }
-    if (!(await mayReplace(place.event))) return
-    await save(() => service.assignTeam(tournamentId, place), t('d1.teamSaved', 'Club saved.'))
+    const was = { club: field.defaultValue }
+    const { options, refuse } = typedIn(field, t('d1.teamSaved', 'Club saved.'))
+    if (!(await mayReplace(place.event))) return takeBack(field)
+    saveService.save('fftaD1', 'assignTeam', [tournamentId, { ...place, was }], options).catch(refuse)
   })
   on(content, 'click', '[data-role=fill]', async (button) => {
     const event = codeOf(button)
     const area = button.closest('[data-event]')!.querySelector('textarea')!
     if (!area.value.trim() || !(await mayReplace(event))) return
-    await save(
-      async () => {
-        const division = await service.assignTeams(tournamentId, { event, clubs: area.value })
-        area.value = ''
-        return division
-      },
-      t('d1.teamsSaved', 'Clubs saved.'),
-    )
+    try {
+      const division = await service.assignTeams(tournamentId, { event, clubs: area.value })
+      area.value = ''
+      show(division, t('d1.teamsSaved', 'Clubs saved.'))
+    } catch (error) {
+      // The clubs before the unknown one are placed.
+      await refuse(error)
+    }
   })
 
-  on(content, 'change', '[data-day] [name]', async (field) => {
+  on(content, 'change', '[data-day] [name]', (field) => {
     const problem = problemOf(field, i18n)
     if (problem) {
       toastService.error(problem)
-      return takeBack()
+      return takeBack(field)
     }
-    const fields = field.closest<HTMLElement>('[data-day]')!
-    const value = (name: string) =>
-      valueIn(fields.querySelector<HTMLInputElement>(`[name=${name}]`)!, i18n.getLocale()) as string
-    const day = { day: Number(fields.dataset.day), date: value('date'), time: value('time'), place: value('place') }
-    await save(() => service.saveDay(tournamentId, day), t('d1.daySaved', 'Day saved.'))
+    const day = Number(field.closest<HTMLElement>('[data-day]')!.dataset.day)
+    const name = field.name as 'date' | 'time' | 'place'
+    const change = { [name]: valueIn(field, i18n.getLocale()) as string }
+    const was = { [name]: vm.state.division!.days[day - 1]![name] }
+    const { options, refuse } = typedIn(field, t('d1.daySaved', 'Day saved.'))
+    saveService.save('fftaD1', 'saveDay', [tournamentId, { day, ...change, was }], options).catch(refuse)
   })
 
+  const saveSettings = (field: HTMLInputElement, settings: D1Settings, was: D1Settings) => {
+    const { options, refuse } = typedIn(field, t('d1.settingsSaved', 'Saved.'))
+    saveService.save('fftaD1', 'saveSettings', [tournamentId, { ...settings, was }], options).catch(refuse)
+  }
   on(content, 'change', '[name=matchLength]', (input) => {
     const matchLength = Math.trunc(Number(input.value)) || D1_DEFAULT_MATCH_LENGTH
+    const { matchLength: before, days } = vm.state.division!
     input.value = String(matchLength)
-    return save(
-      async () => {
-        let division: Division1 = await service.saveSettings(tournamentId, { matchLength })
-        // The days that have their times already follow the new length.
-        for (const day of division.days.filter(({ date, time }) => date && time)) {
-          division = await service.saveDay(tournamentId, day)
-        }
-        return division
-      },
-      t('d1.settingsSaved', 'Saved.'),
-    )
+    saveSettings(input, { matchLength }, { matchLength: before })
+    // The days that have their times already follow the new length.
+    for (const { day } of days.filter(({ date, time }) => date && time)) {
+      const options = {
+        label: t('d1.dayN', { n: day }, 'Day {n}'),
+        onStored: (division: Division1) => vm.show({ division }),
+      }
+      saveService.save('fftaD1', 'saveDay', [tournamentId, { day, was: {} }], options)
+    }
   })
-  on(content, 'change', '[name=bonus]', ({ value, dataset, parentElement }) => {
-    const size = parentElement!.closest<HTMLElement>('[data-size]')!.dataset.size!
-    const bonus = { [size]: { [dataset.place!]: Math.max(0, Math.trunc(Number(value)) || 0) } }
-    return save(() => service.saveSettings(tournamentId, { bonus }), t('d1.settingsSaved', 'Saved.'))
+  on(content, 'change', '[name=bonus]', (input) => {
+    const [size, place] = [Number(input.closest<HTMLElement>('[data-size]')!.dataset.size), Number(input.dataset.place)]
+    const points = (value: number) => ({ bonus: { [size]: { [place]: value } } })
+    const typed = Math.max(0, Math.trunc(Number(input.value)) || 0)
+    input.value = String(typed)
+    saveSettings(input, points(typed), points(vm.state.division!.bonus[size]![place]!))
   })
 
   vm.onChange(container, draw)

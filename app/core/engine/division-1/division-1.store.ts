@@ -269,15 +269,20 @@ export function createDivision1Store(db: Database) {
       return config(tournamentId)
     },
 
-    /** Keeps a day. With a date and a start, its rounds get their times. */
-    async saveDay(tournamentId: number, { day, date = '', time = '', place = '', was }: Change<D1Day>) {
+    /**
+     * Keeps a day. With a date and a start, its rounds get their times. What is not given stays where `was` says what its
+     * user saw, and else is emptied.
+     */
+    async saveDay(tournamentId: number, { day, was, ...given }: Change<D1Day>) {
       if (![1, 2, 3].includes(day)) throw refused('BAD_DAY', 'Day 1, 2 or 3')
       const scheduled = await change(tournamentId, async (db, rule) => {
         const { days, matchLength } = await readParameters(db, tournamentId)
-        const saved = { date: DAY.test(date.trim()) ? date.trim() : '', time: cleanTime(time), comp: place.trim() }
-        const { comp, ...stored } = { date: '', time: '', comp: '', ...days[`D${day}`] }
+        const stored = { date: '', time: '', comp: '', ...days[`D${day}`] }
+        const kept = was ? stored : { date: '', time: '', comp: '' }
+        const [date, comp] = [(given.date ?? kept.date).trim(), (given.place ?? kept.comp).trim()]
+        const saved = { date: DAY.test(date) ? date : '', time: cleanTime(given.time ?? kept.time), comp }
         requireSeen<Omit<D1Day, 'day'>>(
-          { ...stored, place: comp },
+          { ...stored, place: stored.comp },
           { date: saved.date, time: saved.time, place: saved.comp, was },
         )
         const rounds = daySchedule(rule, day, { ...saved, length: matchLength })

@@ -16,10 +16,10 @@ import {
   readProgramLines,
 } from '../../../core/engine/tournaments/programme-lines'
 import { isCoded } from '../../../core/errors'
+import { mergeChanges } from '../../../core/merge'
 import { askAlreadyShot } from '../../../core/ui/scores/already-shot'
 import type { TournamentViewModel } from '../tournament.vm'
 import { buildBlocks } from './blocks'
-import { mergeChanges } from './merge'
 
 /** How often a change starts again on what others have stored meanwhile. */
 const ATTEMPTS = 3

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../core/records'
+import { isRecord } from './records'
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
@@ -6,16 +6,18 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
  * What somebody has typed over `seen`, on what is stored by now: what he left as it was stays as others have stored it.
  * `onConflict` hears of what both have changed; where it does not throw, what was typed holds.
  */
-export function mergeChanges<Value>(seen: Value, typed: Value, stored: Value, onConflict: () => void): Value {
+export function mergeChanges<Value>(seen: Value, typed: Value, stored: Value, onConflict = () => {}): Value {
   if (isSame(typed, seen)) return stored
   if (isSame(stored, seen) || isSame(stored, typed)) return typed
   if (!isRecord(seen) || !isRecord(typed) || !isRecord(stored)) {
     onConflict()
     return typed
   }
-  const merged = Object.entries(typed).map(([name, value]) => [
+  const added = Object.entries(stored).filter(([name]) => !(name in seen) && !(name in typed))
+  const changed = Object.entries(typed).map(([name, value]) => [
     name,
     mergeChanges(seen[name], value, stored[name], onConflict),
   ])
+  const merged = [...changed, ...added]
   return (Array.isArray(typed) ? merged.map(([, value]) => value) : Object.fromEntries(merged)) as Value
 }
