@@ -14,6 +14,7 @@ import { cellAt, createScoreEntry, type ScoreGrid, startEntry, step } from '../.
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { renderTypedSum } from '../../core/ui/scores/typed-sum'
+import { hearOnce } from '../../core/ui/second-press'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import { type CardGrid, cardGrid } from './card-cells'
 import { distanceOf, openEnd } from './cards'
@@ -247,6 +248,7 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel, scan: (code: st
     if (isTyped && isSum && step(grid, 1)) return
     const action = panel.querySelector<HTMLElement>('.zedazire-card__keys > .mw-btn')
     action?.click()
+    hearOnce()
   }
   const act = (selector: string, work: (button: HTMLElement) => void) =>
     on<HTMLElement>(panel, 'click', selector, (button) => {
