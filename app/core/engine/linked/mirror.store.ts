@@ -11,6 +11,7 @@ import { addMissingRows, readTournamentState, replaceTournament, type Tables } f
 import { askAgain, type Clocks, withoutTrace } from './asked-again'
 import { createLinksStore } from './links.store'
 import { pairPeople } from './paired-people'
+import { renewProvisional } from './provisional-ids'
 import { subjectOf, withPhoto } from './read-subject'
 import { createRefusalsStore } from './refusals.store'
 
@@ -60,20 +61,17 @@ const SHARED: Readonly<Record<string, (row: RowValues) => boolean>> = {
   TargetFaces: ({ TfTournament }) => Number(TfTournament) === 0,
 }
 
-/** What the snapshot lacks, from the copy that stands here: of people who are still there, under their ids of now. */
-function leftOut(
-  here: Tables,
-  web: Tables,
-  { tables, modules }: Snapshot['without'],
-  pairs: ReadonlyMap<number, number>,
-) {
+/**
+ * What the snapshot lacks, from the copy that stands here: of people who are still there, under their ids of now. An older
+ * web does not know all tables.
+ */
+function leftOut(here: Tables, web: Tables, modules: readonly string[], pairs: ReadonlyMap<number, number>) {
   const present = new Set(web.Entries?.map(({ EnId }) => Number(EnId)))
-  const own = tables.flatMap((table): [string, RowValues[]][] => {
+  const lacking = Object.entries(here).filter(([table]) => !(table in web))
+  const own = lacking.map(([table, rows]): [string, RowValues[]] => {
     const owner = ownedByEntry[table]
-    const rows = here[table] ?? []
-    if (!owner) return [[table, rows]]
-    const renewed = rows.map((row) => ({ ...row, [owner]: pairs.get(Number(row[owner])) ?? row[owner]! }))
-    return [[table, renewed.filter((row) => present.has(Number(row[owner])))]]
+    const renewed = renewProvisional(rows, pairs)
+    return [table, owner ? renewed.filter((row) => present.has(Number(row[owner]))) : renewed]
   })
   const parameters = here.ModulesParameters?.filter(({ MpModule }) => modules.includes(String(MpModule))) ?? []
   return { ...Object.fromEntries(own), ModulesParameters: [...(web.ModulesParameters ?? []), ...parameters] }
@@ -145,7 +143,11 @@ async function putInPlace(db: Database, snapshot: Snapshot, origin: Origin, isMe
   await addColumns(db, web)
   const shared = Object.entries(SHARED).map(([table, isShared]) => [table, web[table]?.filter(isShared) ?? []] as const)
   for (const [table, isShared] of Object.entries(SHARED)) web[table] = web[table]?.filter((row) => !isShared(row)) ?? []
-  const moves = await replaceTournament(db, { ...web, ...leftOut(here, web, snapshot.without, pairs) }, formerId)
+  const moves = await replaceTournament(
+    db,
+    { ...web, ...leftOut(here, web, snapshot.without.modules, pairs) },
+    formerId,
+  )
   for (const [table, rows] of shared) await addMissingRows(db, table, rows)
 
   if (isMeant) await requireSent(db, [...(standing?.isRenewable ? [] : [formerId ?? toId]), ...moves.keys()])

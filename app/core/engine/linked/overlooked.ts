@@ -30,7 +30,8 @@ export function isOverlooked(sent: unknown, own: KnownValues = {}, there: KnownV
   const was = recordOf(sent.was)
   return Object.entries(own.properties ?? {}).some(([name, schema]) => {
     // An empty value may take another one away.
-    const isStored = name in sent && !NOT_STORED.includes(name) && (isFilled(sent[name]) || isFilled(was[name]))
+    const isSent = sent[name] !== undefined && !NOT_STORED.includes(name)
+    const isStored = isSent && (isFilled(sent[name]) || isFilled(was[name]))
     return isStored && (!properties[name] || isOverlooked(sent[name], schema, properties[name]))
   })
 }

@@ -405,6 +405,22 @@ test('nothing waits for what the web says of itself where a proxy keeps that bac
   proxy.mockRestore()
 })
 
+test('what an older web has no table for stays here, with those who were added meanwhile', async () => {
+  const { fetch } = globalThis
+  const former = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    const { status, headers, body } = await fetch(url, init)
+    const text = (await new Response(body).text()).replace(/"MwGates":\[[^\]]*\],/, '')
+    return new Response(status === 304 ? null : text, { status, headers })
+  })
+  await network.turn('gone')
+  await computer.create('registration').upsertRegistration(newcomer('900002B', '9901'))
+  await computer.create('badges').scan(1, { code: '900002B' })
+  await comeHome()
+  const gates = 'SELECT EnCode FROM MwGates JOIN Entries ON EnId = GaEntry WHERE EnId < 2000000000'
+  expect([await here.query(gates), await computer.sync.countWaiting()]).toEqual([[{ EnCode: '900002B' }], 0])
+  former.mockRestore()
+})
+
 test('a phase that is opened here lets pass what it has held up', async () => {
   const [one] = await archersIn(here)
   const tournament = computer.create('tournament')
