@@ -5,9 +5,12 @@ import { useDatabase } from '../../../../../tests/support/databases'
 import { useOpenAccess } from '../../../../../tests/support/open-access'
 import { useWebServer } from '../../../../../tests/support/web-server'
 import { rowOf } from '../../../../core/db/rows'
+import { ownTables } from '../../../../core/db/schema'
 import { TournamentInvolved } from '../../../../core/db/schema/competition'
 import { insertRow } from '../../../../core/db/statements'
+import type { TournamentFile } from '../../../../core/engine/tournament-files/tournament-file'
 import { createApiClient } from '../../../../core/http/api-client'
+import { readTournamentFile } from '../../../../core/node/tournament-file'
 import { createRepositoryFactory } from '../../../../core/repositories/factory'
 
 const db = useDatabase('mysql')
@@ -41,6 +44,22 @@ test('a competition leaves as a file, which brings another one with its judges a
   expect(imported._import.summary).toMatchObject({ tables: 40, rowsSkipped: 0 })
   const referees = "SELECT AclUFPattern FROM AclUserFeatures WHERE AclUFUser = '123456A'"
   expect(await db.query(referees)).toEqual([{ AclUFPattern: 'NEW-1' }])
+})
+
+test('the file names no table that Ianseo does not know, unless ties were decided', async () => {
+  const { exportIanseoTournament } = await tournaments()
+  const ownIn = async () => {
+    const { bytes } = await exportIanseoTournament(7)
+    const { tables } = readTournamentFile(bytes, false) as TournamentFile
+    return Object.keys(tables).filter((table) => table in ownTables)
+  }
+  const [archer] = await db.query<{ EnId: number }>('SELECT EnId FROM Entries WHERE EnTournament = 7')
+  const { EnId } = archer!
+  const gate = { GaTournament: 7, GaEntry: EnId, GaDateTime: '2026-05-16 11:00:00', GaDirection: 1 }
+  await db.transaction([insertRow('MwGates', { ...gate, GaZone: 0 })])
+  expect(await ownIn()).toEqual([])
+  await db.transaction([insertRow('QuTieBreakExtra', { QuId: EnId, QuTbClosest: 1 })])
+  expect(await ownIn()).toEqual(['QuTieBreakExtra'])
 })
 
 test.each([
