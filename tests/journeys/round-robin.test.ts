@@ -4,7 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -90,6 +90,15 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await match.getByText('Save again to replace it').waitFor()
     await match.getByRole('button', { name: 'Keep the other' }).click()
     expect(await match.getByRole('textbox').first().inputValue()).toBe('50')
+
+    // Only half of the number may have been typed.
+    await match.getByRole('textbox').first().fill('5')
+    const save = match.getByRole('button', { name: 'Save score' })
+    await save.click()
+    await match.getByText('Only 5 in an end?').waitFor()
+    await read(page)
+    await save.click()
+    await match.getByText('Score saved.').waitFor()
 
     // Nobody scores on in a competition that is deleted.
     await withDatabase((db) => db.execute('DELETE FROM Tournament'))

@@ -13,6 +13,7 @@ import { on, redraw, typeIn } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
+import { hearOnce } from '../../core/ui/second-press'
 import { roundLabel } from './match-days.view'
 import { matchKey, type RoundRobinViewModel } from './round-robin.vm'
 import { roundsOf } from './set-up'
@@ -252,7 +253,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       if (left) vm.type(pairKey(match), { ...left, ...change, problem })
       vm.draw()
     }
-    const { mostAnEnd } = vm.state.matches!
+    const { mostAnEnd, arrows } = vm.state.matches!
     if (typed.ends.flat().some((end) => Number(end) > mostAnEnd)) {
       return tell(t('roundRobin.scoring.tooMuch', { n: mostAnEnd }, 'An end has at most {n} points.'))
     }
@@ -260,6 +261,13 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
       return tell(
         t('roundRobin.scoring.oneSide', 'Enter every end of both teams, with 0 where nothing was hit, or a status.'),
       )
+    }
+    // An Enter before the second digit has passed all that follows on to the other team.
+    const low = typed.ends.flat().find((end) => Number(end) > 0 && Number(end) < arrows)
+    if (low && !typed.isAsked) {
+      hearOnce()
+      const question = t('roundRobin.scoring.low', { n: low }, 'Only {n} in an end? Save again if that is right.')
+      return tell(question, { isAsked: true })
     }
     try {
       await vm.saveMatch(match, typed, content)

@@ -15,6 +15,8 @@ export interface TypedMatch {
   problem?: string
   /** Somebody else has stored another score: his user chooses between the two. */
   isRefused?: true
+  /** He was asked whether an end that looks like a slip is right. */
+  isAsked?: true
 }
 
 export const bothOf = <Part>(read: (side: 0 | 1) => Part): [Part, Part] => [read(0), read(1)]
