@@ -7,7 +7,7 @@ interface PageEvents {
   /** Settings that show all over the page: the new ones. */
   'marwen:settings-changed': object
   'marwen:tournament-changed': undefined
-  /** The server works on another database than the one that this page was opened on. */
+  /** The database is another one than that on which this page was opened, or competitions have other ids by now. */
   'marwen:database-replaced': undefined
   /** The present screen is to be opened again. */
   'marwen:route-retry': undefined

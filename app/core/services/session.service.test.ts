@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
+import { sendPageEvent } from '../page-events'
 import type { SessionRepository, ShellSessionState } from '../repositories/contracts'
 import { createSessionService, selectedTournamentOf } from './session.service'
 
@@ -19,7 +20,8 @@ test('a tab stays in its competition while others open another one, and a new ta
   expect(await selected()).toBe(1)
   stored = { selectedTournamentId: 2 }
   expect(await selected()).toBe(1)
-  sessionStorage.clear()
+  // Another competition may have its id by now.
+  sendPageEvent('marwen:database-replaced')
   expect(await selected()).toBe(2)
   await save({ selectedTournamentId: '' })
   stored = { selectedTournamentId: 3 }

@@ -1,3 +1,4 @@
+import { onPageEvent } from '../page-events'
 import { parseRecord } from '../records'
 import type { SessionRepository, ShellSessionState } from '../repositories/contracts'
 import type { AppStateService } from './app-state.service'
@@ -7,6 +8,9 @@ export const selectedTournamentOf = ({ selectedTournamentId, TourId }: ShellSess
   Number(selectedTournamentId || TourId) || 0
 
 const OWN_SELECTION = 'marwen-shell-session'
+
+/** Has the page work on what is selected in the database: the id that it knew may be another competition's by now. */
+export const forgetSelection = () => sessionStorage.removeItem(OWN_SELECTION)
 
 /**
  * The competition and the shooting session that the page works on. It stays there, also through a reload, whatever other
@@ -20,6 +24,8 @@ export function createSessionService({
   appStateService: AppStateService
 }) {
   let state: ShellSessionState = {}
+
+  onPageEvent('marwen:database-replaced', forgetSelection)
 
   function keep(next: ShellSessionState) {
     sessionStorage.setItem(OWN_SELECTION, JSON.stringify(next))

@@ -1,4 +1,4 @@
-import { sendPageEvent } from '../../core/page-events'
+import { startAnew } from '../../core/start-anew'
 import { connectToHost } from './host-connection'
 import { START_ANEW } from './messages'
 
@@ -7,12 +7,7 @@ const { desktopApi, generation } = document.querySelector<HTMLScriptElement>('sc
 
 function openSocket() {
   const socket = new WebSocket(`ws://${location.host}/bridge?generation=${generation}`)
-  socket.addEventListener('close', ({ code }) => {
-    if (code !== START_ANEW) return
-    // What the page still has to save was changed in what is gone.
-    sendPageEvent('marwen:database-replaced')
-    location.reload()
-  })
+  socket.addEventListener('close', ({ code }) => code === START_ANEW && startAnew())
   return socket
 }
 

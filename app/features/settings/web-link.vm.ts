@@ -4,6 +4,7 @@ import { sendPageEvent } from '../../core/page-events'
 import type { LinkDetails, LinkStatus, PulledTournament, RemoteTournaments } from '../../core/platform/desktop-api'
 import { recordOf } from '../../core/records'
 import { dataOf } from '../../core/repositories/linked/remote-answer'
+import { startAnew } from '../../core/start-anew'
 import type { ServiceLocator } from '../../core/ui/services'
 
 type Busy = '' | 'unlink' | `pull ${string}` | `push ${number}`
@@ -45,7 +46,7 @@ export async function createWebLinkViewModel(locator: ServiceLocator) {
   /** Pages know competitions by ids that may be others now. */
   async function take(asked: Promise<PulledTournament | null>) {
     const pulled = await asked
-    if (pulled?.isMoved) location.reload()
+    if (pulled?.isMoved) startAnew()
     sendPageEvent('marwen:remote-sync-changed')
     sendPageEvent('marwen:shell-meta-changed')
     await readTournaments()

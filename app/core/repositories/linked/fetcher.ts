@@ -1,5 +1,6 @@
 import type { LinkedCompetition } from '../../engine/linked/links.store'
 import type { RemoteLink } from '../../platform/desktop-api'
+import { startAnew } from '../../start-anew'
 import { dataOf } from './remote-answer'
 
 /** What others do on the web shows here after so long. */
@@ -64,7 +65,7 @@ export function createFetcher({ remote, onDue }: Collaborators) {
       refreshedAt.set(id, Date.now())
       // Nobody waits for them: on a thin line, a photo takes as long as hundreds of scores.
       remote.pullPictures(pulled.toId)
-      if (pulled.isMoved) location.reload()
+      if (pulled.isMoved) startAnew()
     },
 
     stop: () => clearTimeout(soon),
