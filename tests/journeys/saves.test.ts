@@ -82,6 +82,7 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
     await next.context().setOffline(true)
     await rename(next, 'Typed in vain')
     await next.getByRole('button', { name: '1 not saved' }).waitFor()
+    await fieldOf(next).pressSequentially('Half typed')
     const other = await openPage()
     await other.evaluate(async () => {
       const { backup } = window.desktopAPI!
@@ -89,8 +90,9 @@ describe.each(EDITIONS)('in the %s edition', (edition) => {
       await backup.restore({ backupId: (await backup.list())[0]!.id })
     })
     await next.context().setOffline(false)
-    await next.getByRole('button', { name: '1 not saved' }).click()
-    await list.getByText('Typed in vain').waitFor()
+    await next.getByRole('button', { name: '2 not saved' }).click()
+    await list.getByText('Typed in vain', { exact: true }).waitFor()
+    await list.getByText('Half typed').waitFor()
     await open(other, 'dashboard')
     await titleOf(other, 'Mine').waitFor()
   })

@@ -42,7 +42,8 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
   initHelpTooltips()
   const runtime = detectRuntime()
   followNewRelease()
-  onPageEvent('marwen:database-replaced', () => location.reload())
+  // Whoever else hears of it gives up first what belongs to the former one.
+  onPageEvent('marwen:database-replaced', () => queueMicrotask(() => location.reload()))
 
   const apiClient = createApiClient(createEnvironmentConfig())
   const passGates = approachGates({ runtime, apiClient })

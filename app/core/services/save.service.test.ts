@@ -319,6 +319,8 @@ test('what was typed for another database is never sent, but stays in the list o
   const [left] = kept
   page.giveUp()
   trouble = undefined
+  // A page that starts anew leaves the field in which somebody types.
+  rename(page, 'New', 'Newer')
   received.mockClear()
   window.dispatchEvent(new Event('online'))
   page.retry()
@@ -330,7 +332,7 @@ test('what was typed for another database is never sent, but stays in the list o
   const next = openPage()
   await pass()
   expect(next.list().map(({ label, state }) => [label, state])).toEqual(
-    ['Cup', 'Appearance', 'Cup'].map((label) => [label, 'refused']),
+    ['Cup', 'Appearance', 'Cup', 'Cup'].map((label) => [label, 'refused']),
   )
   expect(next.of('tournament', 'updateTournament')).toEqual([])
   expect(JSON.stringify(kept)).not.toContain('New')
@@ -340,5 +342,5 @@ test('what was typed for another database is never sent, but stays in the list o
   expect(received).not.toHaveBeenCalled()
   rename(next, 'Old', 'Other')
   await next.whenIdle()
-  expect(states(next)).toEqual(['refused', 'refused', 'refused'])
+  expect(states(next)).toEqual(Array(4).fill('refused'))
 })

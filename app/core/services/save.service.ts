@@ -90,6 +90,7 @@ interface Collaborators {
  */
 export function createSaveService({ repositories, authService, storage }: Collaborators) {
   let saves: Pending[] = []
+  let isGivenUp = false
   let isSending = false
   let round = Promise.resolve()
   let pause: ReturnType<typeof setTimeout> | undefined
@@ -206,6 +207,10 @@ export function createSaveService({ repositories, authService, storage }: Collab
   }
 
   function add(save: Pending) {
+    if (isGivenUp) {
+      saves.push(outdated(save))
+      return changed()
+    }
     for (const other of saves) if (other.state === 'refused' && isAbout(save, other)) replace(other, save)
     const earlier = saves.findLast((other) => other.state !== 'refused' && touchesSame(save, other))
     const mayWait = earlier?.state === 'waiting' && !earlier.wasSent && isAbout(save, earlier)
@@ -344,8 +349,9 @@ export function createSaveService({ repositories, authService, storage }: Collab
       changed()
     },
 
-    /** Keeps of all that is not stored only what it was, once it must not be sent any more. */
+    /** Keeps of all that is not stored only what it was, once it must not be sent any more, nor what is typed by then. */
     giveUp() {
+      isGivenUp = true
       clearTimeout(pause)
       saves = saves.map(outdated)
       changed()
