@@ -5,6 +5,12 @@ import type { Call } from './journal'
 type Last<List extends readonly unknown[]> = Required<List> extends readonly [...unknown[], infer Item] ? Item : never
 type Seen<Sent> = Sent extends { was?: infer Was } ? NonNullable<Was> : never
 
+/** A change in two parts, either of which may be nothing. */
+export interface Divided<Sent> {
+  known?: Sent
+  overlooked?: Sent
+}
+
 /**
  * What a change comes to may depend on what stands there, and the web may hold something else by then: it goes there with
  * what it came to here. A score that is corrected on the web would seed a bracket otherwise that is shot already.
@@ -20,6 +26,11 @@ interface LinkedChange<Args extends readonly unknown[]> {
   instead?(db: Database, ...args: Args): Promise<Call>
   /** What it settles besides, where the same could have been typed another way. */
   settles?(...args: Args): Call
+  /**
+   * For what notes facts, each of which says something by itself: parts it into what an older web knows and what that
+   * would overlook. The latter waits for an update and holds up nothing, since nothing there can build on it.
+   */
+  divided?(sent: Last<Args>, isKnown: (sent: Last<Args>) => boolean): Divided<Last<Args>>
   /** It may come to something else on the web nevertheless. */
   isOpenEnded?: true
 }

@@ -102,12 +102,13 @@ export function createLinksStore(db: Database) {
     noteWrite: (tournamentId: number) =>
       db.execute('UPDATE MwSyncTournament SET Writes = Writes + 1 WHERE RemoteToId = ?', [tournamentId]),
 
-    /** The next change to send, which counts as sent from then on. */
-    async takeNext(tournamentId: number): Promise<JournalEntry | undefined> {
+    /** The next change to send, behind the one with that number; it counts as sent from then on. */
+    async takeNext(tournamentId: number, last = 0): Promise<JournalEntry | undefined> {
       const [row] = await db.query<MwSyncJournalRow>(
-        `SELECT * FROM MwSyncJournal WHERE RemoteToId = ? AND Id NOT IN (SELECT RowKey + 0 FROM MwSyncConflict WHERE ${ASIDE})
+        `SELECT * FROM MwSyncJournal
+         WHERE RemoteToId = ? AND Id > ? AND Id NOT IN (SELECT RowKey + 0 FROM MwSyncConflict WHERE ${ASIDE})
          ORDER BY Id LIMIT 1`,
-        [tournamentId],
+        [tournamentId, last],
       )
       if (!row) return
       await db.transaction([updateRows('MwSyncJournal', { SentAt: now() }, { Id: row.Id })])

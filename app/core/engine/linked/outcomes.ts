@@ -2,6 +2,7 @@ import type { Database } from '../../db/database'
 import { type Fields, isGroup, recordOf } from '../../records'
 import { linkedChanges } from '../operations/linked'
 import type { Args, Call } from './journal'
+import type { Divided } from './linked-changes'
 
 type Reading = (db: Database, ...args: Args) => Promise<Fields>
 
@@ -12,6 +13,7 @@ interface Known {
   outcome?: Reading
   instead?(db: Database, ...args: Args): Promise<Call>
   settles?(...args: Args): Call
+  divided?(sent: unknown, isKnown: (sent: unknown) => boolean): Divided<unknown>
   isOpenEnded?: true
 }
 
@@ -29,6 +31,18 @@ function withSent<Given extends Call>(call: Given, sent: Fields): Given {
 export function settledBy(call: Call): Call[] {
   const other = knownOf(call).settles?.(...call.args)
   return other ? [call, other] : [call]
+}
+
+/** Whether nothing that an older web does has to wait for it. */
+export const isApart = (call: Call) => knownOf(call).divided !== undefined
+
+/** What an older web takes of a call by now, and what waits for its update. */
+export function divide<Given extends Call>(call: Given, isKnown: (sent: unknown) => boolean): Divided<Given> {
+  const sent = call.args.at(-1)
+  if (isKnown(sent)) return { known: call }
+  const parts = knownOf(call).divided?.(sent, isKnown) ?? { overlooked: sent }
+  const withPart = (part: unknown) => (part ? { ...call, args: [...call.args.slice(0, -1), part] } : undefined)
+  return { known: withPart(parts.known), overlooked: withPart(parts.overlooked) }
 }
 
 /** Whether it may come to something else on the web than here. */

@@ -1,3 +1,4 @@
+import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import type { LinkedChanges } from '../linked/linked-changes'
 import { planBulkChange, selectArchers } from './bulk-changes'
@@ -27,6 +28,21 @@ export const participantChanges = {
       }
     },
     isOpenEnded: true,
+  },
+  saveDetails: {
+    divided({ was = {}, takenBack, ...details }, isKnown) {
+      const withNames = (names: readonly string[]) => {
+        const only = (fields: object) =>
+          Object.fromEntries(Object.entries(fields).filter(([name]) => names.includes(name)))
+        return { ...only(details), was: only(was) }
+      }
+      const parts = groupBy(Object.keys(details), (name) => isKnown(withNames([name])))
+      const [known, overlooked] = [parts.get(true), parts.get(false)]
+      return {
+        known: known && { ...withNames(known), takenBack },
+        overlooked: overlooked && withNames(overlooked),
+      }
+    },
   },
   setStatus: {
     was: async (db, tournamentId, { enIds }) => ({ status: statusesOf(await entriesOf(db, tournamentId, enIds)) }),

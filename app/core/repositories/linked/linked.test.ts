@@ -355,35 +355,39 @@ test('an older web takes what follows a note that it cannot keep', async () => {
 })
 
 test.each(['while the web answers', 'without a network'])(
-  'what a former version of the web would lose waits until that is updated: %s',
+  'what a former version of the web would lose waits until that is updated, and holds up nothing: %s',
   async (how) => {
     const [one, other] = await archersIn(here)
     const { fetch } = globalThis
     const former = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
       const { status, headers, body } = await fetch(url, init)
       const isDescription = String(url).endsWith('/openapi.yaml')
-      const text = isDescription && (await new Response(body).text()).replace(/\b(localBib:|- EMAIL\b)/g, 'x$1')
+      const text = isDescription && (await new Response(body).text()).replace(/\b(localBib:|EMAIL\b)/g, 'x$1')
       return new Response(text || body, {
         status,
         headers: { ...Object.fromEntries(headers), [RELEASE_HEADER]: 'former' },
       })
     })
+    await computer.sync.checkOnline()
     if (how === 'without a network') await network.turn('gone')
     const participants = computer.create('participants')
-    await participants.saveDetails(1, one!.QuId, { email: 'one@example.org' })
-    await participants.saveDetails(1, one!.QuId, { localBib: '7' })
-    const lines = { simpleDirectives: [{ kind: 'EMAIL', licenseNumber: other!.EnCode, value: 'other@example.org' }] }
-    await computer.create('registrationImport').commitImportRegistrations({ tournamentId: 1, ...lines })
+    await participants.saveDetails(1, one!.QuId, { email: 'one@example.org', localBib: '7', was: { localBib: '' } })
+    await participants.saveDetails(1, one!.QuId, { localBib: '8', was: { localBib: '7' } })
+    const lineOf = (kind: string, value: string) => ({ kind, licenseNumber: other!.EnCode, value })
+    const simpleDirectives = [lineOf('EMAIL', 'other@example.org'), lineOf('WHEELCHAIR', '1')]
+    await computer.create('registrationImport').commitImportRegistrations({ tournamentId: 1, simpleDirectives })
+    await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299, was: { QuD1Score: one!.QuD1Score } })
     await comeHome()
 
     const known = async (db: Database) => {
       const store = createParticipantsStore(db)
       const { email, localBib } = await store.details(1, one!.QuId)
-      return [email, localBib, (await store.details(1, other!.QuId)).email]
+      const { wheelchair, email: imported } = await store.details(1, other!.QuId)
+      return [email, await scoreOf(db, one!.QuId), wheelchair, localBib, imported]
     }
-    const typed = ['one@example.org', '7', 'other@example.org']
-    expect([await known(here), await known(web)]).toEqual([typed, ['one@example.org', '', '']])
-    expect(computer.sync.status()).toMatchObject({ pending: 2, refused: 0, lastError: { code: 'WEB_IS_OLDER' } })
+    const typed = ['one@example.org', 299, true, '8', 'other@example.org']
+    expect([await known(here), await known(web)]).toEqual([typed, [...typed.slice(0, 3), '', '']])
+    expect(computer.sync.status()).toMatchObject({ pending: 3, refused: 0, lastError: { code: 'WEB_IS_OLDER' } })
 
     former.mockRestore()
     await comeHome()

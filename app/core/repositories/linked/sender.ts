@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import { type JournalEntry, operationOf } from '../../engine/linked/journal'
 import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
+import { isApart } from '../../engine/linked/outcomes'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
 import { subjectOf } from '../../engine/linked/read-subject'
 import { createRefusalsStore } from '../../engine/linked/refusals.store'
@@ -21,8 +22,12 @@ export interface Obstacle {
   lockBit?: number
 }
 
-/** A refused change steps aside. Where the web is away, or lets nobody write, all others wait, too. */
-type Outcome = 'sent' | 'refused' | 'heldUp'
+/**
+ * A refused change steps aside, as does a fact that an older web does not know. Where the web is away, or lets nobody
+ * write, all others wait, too. So they do behind anything else that it does not know: it may draw a bracket or take scores
+ * back, and later ones would meet what stood there before.
+ */
+type Outcome = 'sent' | 'refused' | 'passed' | 'heldUp'
 
 /** Who was added on the web since is found by his name a little later. */
 const NAMES_LAST_MILLISECONDS = 30_000
@@ -72,7 +77,9 @@ export function createSender({ db, remote, line }: Collaborators) {
     if (!operation) throw codedError('NOT_FOUND', 'Route not found')
     if (entry.wasSent && !isRepeatable(operation)) throw codedError('MAYBE_STORED', 'errors.answerLost')
     const context = { user: entry.user, competition: link.id }
-    const [first, ...others] = partsOf(entry) as Call[]
+    const { known, overlooked } = await line.dividedFor(entry as Call & JournalEntry)
+    if (!known) throw webIsOlder()
+    const [first, ...others] = partsOf(known) as Call[]
     const answer = await line.call(await forWeb(await asKnown(first!, entry, link), link), context).catch((error) => {
       // Whatever was to be deleted may be gone already, and an older web does without what nobody waits for.
       const isNeedless = isLacking(error)
@@ -92,6 +99,7 @@ export function createSender({ db, remote, line }: Collaborators) {
     await db.exclusive(async (db) => {
       const journal = createLinksStore(db)
       await journal.confirm(entry, pairs)
+      if (overlooked) await journal.add(link, overlooked, {}, entry.user, { of: entry })
       for (const [part, error] of left) {
         const own = await journal.add(link, part, {}, entry.user, { of: entry })
         await createRefusalsStore(db).refuse(link, own, refusalOf(error), () => subjectOf(db, part))
@@ -130,25 +138,29 @@ export function createSender({ db, remote, line }: Collaborators) {
       if (isLocked && (await openPhase(link))) return sendOne(entry, link)
       await links.putBack(entry)
       if (isLocked) obstacle = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
-      if (isLacking(error)) obstacle = webIsOlder()
-      return 'heldUp'
+      if (!isLacking(error)) return 'heldUp'
+      obstacle = webIsOlder()
+      return isApart(entry) ? 'passed' : 'heldUp'
     }
   }
 
   return {
     /** Sends what waits of a competition, and answers how many changes the web has taken, and how many it has not. */
     async sendAll(link: LinkedCompetition, onProgress: () => Promise<void>) {
-      const count = { sent: 0, refused: 0, heldUp: 0 }
+      const count = { sent: 0, refused: 0, passed: 0, heldUp: 0 }
+      let passed = 0
       obstacle = null
       while (!count.heldUp) {
-        const entry = await links.takeNext(link.id)
+        const entry = await links.takeNext(link.id, passed)
         if (!entry) break
         // What was refused of the same is settled by what was typed later.
         const args = await refusals.supersede(link.id, entry)
-        count[await sendOne({ ...entry, args }, link)]++
+        const outcome = await sendOne({ ...entry, args }, link)
+        count[outcome]++
+        if (outcome === 'passed') passed = entry.id
         if ((count.sent + count.refused) % 10 === 0) await onProgress()
       }
-      return { ...count, obstacle }
+      return { ...count, heldUp: count.heldUp + count.passed, obstacle }
     },
   }
 }

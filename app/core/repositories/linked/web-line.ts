@@ -1,6 +1,7 @@
 import { operationOf } from '../../engine/linked/journal'
+import { divide } from '../../engine/linked/outcomes'
 import { isOverlooked } from '../../engine/linked/overlooked'
-import { sentSchema, splitArguments } from '../../engine/operations/arguments'
+import { sentSchema } from '../../engine/operations/arguments'
 import type { Api } from '../../engine/operations/domains'
 import { codedError, isCoded } from '../../errors'
 import { isLost, isPassing } from '../../http/save-failures'
@@ -49,23 +50,23 @@ export function createWebLine(remote: RemoteLink, onChange: (online: Online) => 
     else if (isAway(error) || isLost(error)) set(false)
   }
 
-  /** Lets nothing go out that an older web would leave out, and say that it has stored all. */
-  async function requireKnown(call: Call) {
+  /** Parts a change by what an older web would leave out, and say that it has stored all. */
+  async function dividedFor<Given extends Call>(call: Given) {
     const operation = operationOf(call)!
     // Nobody types what may go later.
-    if (operation.method === 'GET' || operation.linked === 'later') return
+    if (operation.method === 'GET' || operation.linked === 'later') return { known: call }
     const taken = await dataOf(remote.takenBy(operation.method, operation.path))
-    const { sent } = splitArguments(operation, call.args)
-    if (taken && isOverlooked(sent, sentSchema(operation), taken)) throw webIsOlder()
+    return divide(call, (sent) => !taken || !isOverlooked(sent, sentSchema(operation), taken))
   }
 
   return {
     online: () => online,
     noteFailure,
+    dividedFor,
 
     /** Has the web do something, as one of its own pages would ask for it. */
     async call(call: Call, context: Pick<RemoteRequest, 'user' | 'competition' | 'patience'>) {
-      await requireKnown(call)
+      if ((await dividedFor(call)).overlooked) throw webIsOlder()
       const { domain, name, args } = call
       const repository = makeWebBuilders(createRemoteApiClient({ remote, ...context }))[domain]!() as object
       const answer = await (repository as Functions)[name]!(...args)

@@ -23,6 +23,7 @@ function renderState({ syncCoordinator, i18n }: SyncServices): Html {
   const status = syncCoordinator.status()
   const { tone, label } = describeSync(status, t)
   const { online, refreshedAt, lastError } = status
+  const problem = lastError && refusalText(Object.assign(new Error(lastError.message), lastError), i18n)
   const time =
     refreshedAt && new Date(refreshedAt).toLocaleTimeString(languageOf(i18n.getLocale()), { timeStyle: 'short' })
   return html`
@@ -39,8 +40,8 @@ function renderState({ syncCoordinator, i18n }: SyncServices): Html {
         ${time && t('sync.indicator.refreshedAt', { time }, 'Updated at {time}')}
       </p>
       ${
-        lastError &&
-        html`<p class="mw-alert mw-alert--warning">${t('sync.indicator.refusedDetail', { message: refusalText(Object.assign(new Error(lastError.message), lastError), i18n) }, 'The web refused a change: {message}')}</p>`
+        problem &&
+        html`<p class="mw-alert mw-alert--warning">${lastError.code === 'WEB_IS_OLDER' ? problem : t('sync.indicator.refusedDetail', { message: problem }, 'The web refused a change: {message}')}</p>`
       }
     </div>`
 }

@@ -13,10 +13,12 @@ export function describeSync(status: SyncStatus, t: Translate): { tone: Tone; la
   const waiting = pending > 0 ? ` · ${t('sync.indicator.pending', { count: pending }, '{count} waiting')}` : ''
   const state = () => {
     if (refused) return said('error', t('sync.indicator.conflicts', { count: refused }, '{count} to decide'))
-    if (lastError) return said('error', t('sync.indicator.refused', 'Sending is blocked'))
+    const isOlder = lastError?.code === 'WEB_IS_OLDER'
+    if (lastError && !isOlder) return said('error', t('sync.indicator.refused', 'Sending is blocked'))
     if (online === 'revoked') return said('error', t('sync.indicator.revoked', 'Link to the web removed'))
     if (online === false) return said('offline', t('sync.indicator.offline', 'Offline'))
     if (online === null) return said('busy', t('sync.indicator.checking', 'Connecting to the web…'))
+    if (isOlder) return said('pending', t('sync.indicator.older', 'Web out of date'))
     return said(pending ? 'pending' : 'ok', t('sync.indicator.online', 'Connected to the web'))
   }
   const { tone, label } = state()
