@@ -269,7 +269,7 @@ export function bind(container: HTMLElement, vm: ViewModel) {
         label: t('d1.dayN', { n: day }, 'Day {n}'),
         onStored: (division: Division1) => vm.show({ division }),
       }
-      saveService.save('fftaD1', 'saveDay', [tournamentId, { day, was: {} }], options)
+      saveService.save('fftaD1', 'saveDay', [tournamentId, { day }], options)
     }
   })
   on(content, 'change', '[name=bonus]', (input) => {

@@ -59,6 +59,7 @@ export const division1Operations = operationsOf<Division1Store>()({
 
   saveDay: put('/tournaments/#tournamentId/ffta/d1/day', {
     summary: 'Keep a day; with a date and a start, its rounds get their times',
+    description: 'What is not given stays.',
     refusal,
     right,
     locks,

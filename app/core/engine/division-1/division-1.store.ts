@@ -269,18 +269,14 @@ export function createDivision1Store(db: Database) {
       return config(tournamentId)
     },
 
-    /**
-     * Keeps a day. With a date and a start, its rounds get their times. What is not given stays where `was` says what its
-     * user saw, and else is emptied.
-     */
+    /** Keeps a day; what is not given stays. With a date and a start, its rounds get their times. */
     async saveDay(tournamentId: number, { day, was, ...given }: Change<D1Day>) {
       if (![1, 2, 3].includes(day)) throw refused('BAD_DAY', 'Day 1, 2 or 3')
       const scheduled = await change(tournamentId, async (db, rule) => {
         const { days, matchLength } = await readParameters(db, tournamentId)
         const stored = { date: '', time: '', comp: '', ...days[`D${day}`] }
-        const kept = was ? stored : { date: '', time: '', comp: '' }
-        const [date, comp] = [(given.date ?? kept.date).trim(), (given.place ?? kept.comp).trim()]
-        const saved = { date: DAY.test(date) ? date : '', time: cleanTime(given.time ?? kept.time), comp }
+        const [date, comp] = [(given.date ?? stored.date).trim(), (given.place ?? stored.comp).trim()]
+        const saved = { date: DAY.test(date) ? date : '', time: cleanTime(given.time ?? stored.time), comp }
         requireSeen<Omit<D1Day, 'day'>>(
           { ...stored, place: stored.comp },
           { date: saved.date, time: saved.time, place: saved.comp, was },

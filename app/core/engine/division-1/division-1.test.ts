@@ -110,6 +110,10 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const pools = createRoundRobinStore(db)
     await store.assignTeams(1, { event: 'HCL', clubs: CLUBS })
     await store.saveDay(1, { day: 3, date: '2027-04-17', time: '14:00' })
+    expect((await store.saveDay(1, { day: 3, place: 'Lyon' })).days[2]).toMatchObject({
+      date: '2027-04-17',
+      time: '14:00',
+    })
     // Who moves the first day moves nobody's third.
     await store.saveDay(1, { day: 1, date: '2027-02-06', time: '9h' })
     const third = async () => new Set((await pools.listMatches(1, 'HCLA')).matches.map(({ date }) => date))
