@@ -73,7 +73,7 @@ function renderDays({ i18n }: ViewModel, { matchLength, days }: Division1) {
     <p class="mw-muted">${t('d1.daysHelp', 'With a date and a start time, the rounds of the day are scheduled one match length apart, as in Ianseo.')}</p>
     <label class="mw-field d1-length">
       <span class="mw-field__label">${t('d1.matchLength', 'Team match length (min)')}</span>
-      <input class="mw-input" name="matchLength" inputmode="numeric" maxlength="3" value="${matchLength}" data-lock-write>
+      <input class="mw-input" name="matchLength" inputmode="numeric" value="${matchLength}" data-lock-write>
     </label>
     ${days.map(
       ({ day, date, time, place }) => html`
@@ -124,7 +124,7 @@ const renderBonus = ({ i18n: { t } }: ViewModel, { bonus }: Division1) => html`
           <legend><strong>${t('d1.bonusSize', { n: size }, '{n} {n|club|clubs}')}</strong></legend>
           ${Object.entries(points).map(
             ([place, value]) => html`
-              <label><span class="mw-muted">${place}</span><input class="mw-input" name="bonus" data-place="${place}" inputmode="numeric" maxlength="3" value="${value}" data-lock-write></label>`,
+              <label><span class="mw-muted">${place}</span><input class="mw-input" name="bonus" data-place="${place}" inputmode="numeric" value="${value}" data-lock-write></label>`,
           )}
         </fieldset>`,
     )}
