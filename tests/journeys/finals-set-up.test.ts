@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, describe, test } from 'vitest'
+import { beforeAll, describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
@@ -134,5 +134,13 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await press(page, 'Substitute')
     await dialog(page).getByText('→').waitFor()
     await expectAccessible(page)
+
+    // Somebody else was quicker: then the dialog shows who shoots by now.
+    const [leaves, comesIn] = [dialog(page).getByLabel('Leaves'), dialog(page).getByLabel('Comes in')]
+    const [gone, next] = [await leaves.inputValue(), await comesIn.locator('option').nth(1).getAttribute('value')]
+    await withDatabase((db) => db.execute(`UPDATE TeamFinComponent SET TfcId = ${next} WHERE TfcId = ${gone}`))
+    await comesIn.selectOption(next)
+    await press(page, 'Substitute')
+    await expect.poll(() => leaves.inputValue()).toBe(next)
   })
 })

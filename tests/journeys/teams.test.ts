@@ -4,7 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -33,8 +33,23 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const team = page.getByRole('article').filter({ hasText: 'Named team · TWOC' })
     await team.getByText('Complete', { exact: true }).waitFor()
     await expectAccessible(page)
+
+    // A colleague changes an archer while the team is being renamed.
+    await team.getByRole('button', { name: 'Edit' }).click()
+    const edited = page.getByRole('dialog', { name: 'Edit the team' })
+    await edited.getByRole('textbox', { name: 'Team name' }).fill('Three Clubs')
+    const members = () =>
+      withDatabase((db) => db.query<{ EnId: number }>('SELECT EnId FROM Entries WHERE EnCountry2 <> 0 ORDER BY EnId'))
+    const [first] = await members()
+    await withDatabase((db) => db.execute(`UPDATE Entries SET EnCountry2 = 0 WHERE EnId = ${first!.EnId}`))
+    await edited.getByRole('button', { name: 'Save the team' }).click()
+    await edited.getByText('Somebody else has changed this meanwhile.').waitFor()
+    await read(page)
+    await edited.getByRole('button', { name: 'Save the team' }).click()
+    await team.getByText('Three Clubs').waitFor()
+    expect(await members()).toHaveLength(2)
     await team.getByRole('button', { name: 'Delete' }).click()
-    await page.getByRole('dialog', { name: 'Two Clubs' }).getByRole('button', { name: 'Delete' }).click()
+    await page.getByRole('dialog', { name: 'Three Clubs' }).getByRole('button', { name: 'Delete' }).click()
     await page.getByText('Team deleted.').waitFor()
     expect(await team.count()).toBe(0)
   })

@@ -16,6 +16,8 @@ import { type Html, html } from '../../core/ui/html'
 import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import type { ServiceLocator } from '../../core/ui/services'
 
+const MINUTES_A_DAY = 24 * 60
+
 /** The division with what is not stored yet. */
 const changed = (division: Division1 | undefined, change: (shown: Division1) => Partial<Division1>) => ({
   division: division && { ...division, ...change(division) },
@@ -260,6 +262,8 @@ export function bind(container: HTMLElement, vm: ViewModel) {
   }
   on(content, 'change', '[name=matchLength]', (input) => {
     const matchLength = Math.trunc(Number(input.value)) || D1_DEFAULT_MATCH_LENGTH
+    // A barcode reader has typed a licence.
+    if (matchLength > MINUTES_A_DAY) return takeBack(input)
     const { matchLength: before, days } = vm.state.division!
     input.value = String(matchLength)
     saveSettings(input, { matchLength }, { matchLength: before })

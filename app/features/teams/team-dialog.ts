@@ -12,6 +12,7 @@ import {
   type TeamArcher,
 } from '../../core/engine/teams/team-formation'
 import { teamOperations } from '../../core/engine/teams/teams.operations'
+import { isCoded } from '../../core/errors'
 import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
@@ -44,11 +45,16 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
   const clubs = new Map(rows.countries.map((club) => [club.CoId, club]))
   const groups = eventGroups(event.code, rows.eventClasses)
   const own = clubs.get(teamId)
-  const seen = { name: own?.CoNameComplete.trim() || own?.CoName.trim() || '', code: own?.CoCode.trim() ?? '' }
   const before = rows.entries
     .filter((entry) => teamId && event.field && entry[event.field] === teamId && groupOf(entry, groups))
     .map(({ EnId }) => EnId)
     .sort((one, other) => one - other)
+  /** The team as it is stored, as far as its user knows. */
+  let seen: Values = {
+    name: own?.CoNameComplete.trim() || own?.CoName.trim() || '',
+    code: own?.CoCode.trim() ?? '',
+    members: before.map(String),
+  }
 
   const offered = rows.entries
     .filter((entry) => before.includes(entry.EnId) || (isShooting(entry) && groupOf(entry, groups)))
@@ -63,11 +69,20 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
 
   const proposal = ({ name, code, members }: Values) => ({
     event: event.code,
-    ...(teamId && { teamId, was: { ...seen, members: before } }),
+    ...(teamId && { teamId, was: { ...seen, members: numbersIn(seen.members) } }),
     name,
     code,
     members: numbersIn(members),
   })
+
+  /** Shows what somebody else has stored where its user has changed nothing. */
+  function takeUp(stored: Values) {
+    const { name, code, members } = form.values
+    if (name === seen.name) form.values.name = stored.name
+    if (code === seen.code) form.values.code = stored.code
+    if (members.toSorted().join() === seen.members.toSorted().join()) form.values.members = stored.members
+    seen = stored
+  }
 
   function otherTeam(entry: TeamArcher) {
     const other = event.field ? entry[event.field] : 0
@@ -162,7 +177,7 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
     i18n,
     title: teamId ? t('teams.editTitle', 'Edit the team') : t('teams.createTitle', 'New team'),
     lock: { i18n, tournamentId: vm.tournamentId, phase: phaseNamed('participant') },
-    values: { ...seen, members: before.map(String) },
+    values: { ...seen },
     fields,
     saveLabel: teamId ? t('teams.save', 'Save the team') : t('teams.createSubmit', 'Create the team'),
     listen(dialog, draw) {
@@ -186,7 +201,14 @@ export function openTeam(vm: TeamsViewModel, teamId = 0) {
       const { errors, toClub } = check(values)
       if (errors.length) throw new Error(errors.map((check) => checkText(check, i18n)).join(' '))
       for (const other of toClub) await vm.saveService.isStored(vm.setMode(other, BY_CLUB, element))
-      if (await vm.saveTeam(proposal(values), element)) toastService.success(t('teams.saved', 'Team saved.'))
+      try {
+        if (await vm.saveTeam(proposal(values), element)) toastService.success(t('teams.saved', 'Team saved.'))
+      } catch (error) {
+        if (!isCoded(error, 'CHANGED_MEANWHILE')) throw error
+        const { members = seen.members, ...names } = error.stored as Partial<Values>
+        takeUp({ ...seen, ...names, members: members.map(String) })
+        throw new Error(t('teams.changed', 'Somebody else has changed this meanwhile. Save again to replace it.'))
+      }
     },
   })
 }

@@ -153,8 +153,12 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
         [tournamentId, event.EvCode, id, { ...archers, at }],
         { label: `${displayName(team)}: ${title}`, shownIn: dialog },
       )
-      await storeChange(vm, saving)
-      begin(await readLineup(id))
+      try {
+        await storeChange(vm, saving)
+      } finally {
+        // Somebody else may have changed the team, and so be the reason for a refusal.
+        begin(await readLineup(id))
+      }
       return true
     },
   })
