@@ -1,7 +1,7 @@
 import type { Person } from '../../core/engine/badges/people'
+import { takeScans } from '../../core/ui/barcode-reader'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
-import { takeScans } from '../../core/ui/scanned-field'
 import { renderCameras } from '../../core/ui/scanner/camera-choice'
 import { type CameraScanner, createCameraScanner, type ScannerState } from '../../core/ui/scanner/camera-scanner'
 import type { AccreditationViewModel } from './accreditation.vm'

@@ -1,5 +1,5 @@
+import { TEXTS, takeScans } from '../../core/ui/barcode-reader'
 import { on } from '../../core/ui/dom'
-import { TEXTS, takeScans } from '../../core/ui/scanned-field'
 
 interface Desk {
   search: HTMLInputElement

@@ -66,8 +66,8 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     }
     const answer = saveService.save('zedazire', 'writeQualificationScore', [whole], { label, onStored: take })
     typed.follow(own.qualificationId, sumOf(own).sum.numbers, sumOf(next).sum.numbers)
-    // A refusal stands on the card; by then, there may be news of others too.
-    answer.catch(refresh)
+    // A refusal stands on the card; by then, there may be news of others too. While nobody answers, those come later.
+    answer.catch(refresh).catch(() => {})
     draw()
   }
 

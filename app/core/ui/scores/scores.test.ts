@@ -201,11 +201,14 @@ test.each([
   expect([scan.mock.calls.flat(), saved.mock.calls.flat()]).toEqual([codes, arrows])
 })
 
-test('what a hand types shows once no other key has followed at once', async () => {
-  open('- - - - - - - - -', { scan() {} })
-  for (const key of 'XXXXX') {
+test('what a hand types shows once no other key has followed at once, and stays on its card when a code is read', async () => {
+  const scan = vi.fn(() => expect(entry.typed).toBeNull())
+  open('- - - - - - - - -', { scan })
+  for (const key of 'XXXXX1') {
     press(key)
     await new Promise((after) => setTimeout(after, 60))
   }
-  expect(shown()).toBe('X X X X X - - - -')
+  for (const key of ['@', '1', 'Enter']) press(key)
+  expect(scan).toHaveBeenCalledWith('@1')
+  expect(shown()).toBe('X X X X X 1 - - -')
 })

@@ -1,6 +1,6 @@
+import { hearReader } from '../barcode-reader'
 import { on } from '../dom'
 import { placeBeside } from '../placement'
-import { hearReader } from '../scanned-field'
 import { isSecondTap } from '../second-press'
 import { cellAt, clear, confirm, erase, type ScoreGrid, select, settle, step, touch, type, walk } from './entry'
 import { cellId } from './scores.view'
@@ -123,7 +123,11 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
 
   const reader = hearReader({
     type: (event) => act((grid) => press(grid, event)),
-    scan: (code) => describe().scan?.(code),
+    scan(code) {
+      // It may lead to another card: what is half typed belongs to this one.
+      act(settle)
+      describe().scan?.(code)
+    },
   })
 
   on(root, 'keydown', '[data-scores]', (_scores, event) => {

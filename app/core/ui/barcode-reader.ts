@@ -23,7 +23,7 @@ export function takeScans(screen: HTMLElement, fieldOf: () => HTMLInputElement |
 const READER_MILLISECONDS = 50
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'CapsLock']
 /** What a quick hand never types in one go. */
-const CODE = /^(.{5,}|.*[^\dA-Z].*.)$/i
+const CODE = /.{5}|[^\dA-Z]./i
 
 interface Heard {
   type: (event: KeyboardEvent) => void
