@@ -207,11 +207,12 @@ export function createDevicesStore(db: Database) {
               tournamentId,
             ])
         if (!device) {
-          throw notFound(
-            code
-              ? 'No device found for this code - it must have already completed its own server connection at least once.'
-              : DEVICE_GONE,
-          )
+          throw code
+            ? notFound(
+                'No device found for this code - it must have already completed its own server connection at least once.',
+                'unknownDevice',
+              )
+            : notFound(DEVICE_GONE)
         }
         const index = groupIndex(group)
         const changes: RowValues = {
