@@ -174,25 +174,19 @@ test('a draw that a correction takes back calls nobody to its matches any more',
   expect(await db.query('SELECT 1 FROM TeamFinals WHERE TfTeam > 0')).toEqual([])
 })
 
-test('behind a bracket stands who lost the shoot-off for it, then everybody by his score, and who is deleted leaves no gap', () => {
-  const event = {
+test('places that brackets leave, behind or between them, go to who lost a shoot-off, then to the others by their scores', () => {
+  const main = {
     ...{ EvCode: 'RM', EvTeamEvent: 0, EvCodeParent: '', EvShootOff: 1, EvFinalFirstPhase: 1 },
-    ...{ EvFirstQualified: 1, EvElimType: 0 },
+    ...{ EvFirstQualified: 1, EvNumQualified: 2, EvElimType: 0 },
   }
-  const slots = [1, 2].map((id) => ({ event: 'RM', team: 0, id, isShot: 1 }))
-  // The third is deleted, the fifth has come to this computer alone since the draw.
-  const stored = [
-    { id: 1, rank: 1, mark: -1 },
-    { id: 2, rank: 2, mark: 2 },
-    { id: 4, rank: 4, mark: 2 },
-    { id: 5, rank: 9, mark: -1 },
-  ].map((one) => ({ ...one, finalRank: one.rank }))
-  const { keepsPlace, placeOf } = behindDraw({ events: [event], slots }, event, stored)
-  const ranksAmongOthers = new Map([[5, 1]])
-  expect(stored.map(({ id }) => [keepsPlace(id), placeOf(id, ranksAmongOthers.get(id)).place])).toEqual([
-    [true, 1],
-    [true, 2],
-    [true, 3],
-    [false, 4],
-  ])
+  const level = { ...main, EvCode: 'RM2', EvCodeParent: 'RM', EvFirstQualified: 5 }
+  const slots = [1, 2, 5, 6].map((id) => ({ event: id > 2 ? 'RM2' : 'RM', team: 0, id, isShot: 1 }))
+  // The seventh is deleted, and the ninth has come to this computer alone since the draw.
+  const marks = { 1: -1, 2: 2, 3: 2, 4: 0, 5: -1, 6: 7, 8: 7, 9: -1, 10: 0 }
+  const stored = Object.entries(marks).map(([id, mark]) => ({ id: Number(id), rank: Number(id), finalRank: 0, mark }))
+  const { keepsPlace, placeOf } = behindDraw({ events: [main, level], slots }, main, stored)
+  const others = stored.filter(({ id }) => !keepsPlace(id)).map(({ id }) => id)
+  expect(others).toEqual([4, 9, 10])
+  const places = stored.map(({ id }) => placeOf(id, others.indexOf(id) + 1).place)
+  expect(places).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
 })

@@ -1,4 +1,5 @@
 import type { EventsRow } from '../../db/schema'
+import { windowOf } from '../finals/bracket'
 
 /** Who stands in a match, as far as rankings ask. */
 export interface BracketSlot {
@@ -19,7 +20,14 @@ export const SHOT = {
 
 type DrawnEvent = Pick<
   EventsRow,
-  'EvCode' | 'EvTeamEvent' | 'EvCodeParent' | 'EvShootOff' | 'EvFinalFirstPhase' | 'EvFirstQualified' | 'EvElimType'
+  | 'EvCode'
+  | 'EvTeamEvent'
+  | 'EvCodeParent'
+  | 'EvShootOff'
+  | 'EvFinalFirstPhase'
+  | 'EvFirstQualified'
+  | 'EvNumQualified'
+  | 'EvElimType'
 >
 
 interface Brackets {
@@ -60,29 +68,46 @@ interface Standing {
 
 /**
  * Whoever stands in the drawn bracket of an event, or in one below it, keeps his place, even after he has left the event.
- * Behind them stand those who lost a shoot-off, as that has parted them, and then all others as they are ranked among
- * themselves: `placeOf` turns such a rank into one of the event.
+ * Behind them, or between two brackets, stand those who lost a shoot-off, as that has parted them, and then all others as
+ * they are ranked among themselves: `placeOf` turns such a rank into one of the event.
  */
 export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readonly Standing[]) {
-  const inBrackets = new Set(slotsOf(brackets, treeOf(brackets.events, event)).map(({ id }) => id))
-  const first = event.EvFirstQualified || 1
+  const tree = treeOf(brackets.events, event)
+  const inBrackets = new Set(slotsOf(brackets, tree).map(({ id }) => id))
+  const { first } = windowOf(event)
   // Where an elimination stage comes first, nobody stands in a match yet.
   const isInside = ({ id, rank, mark }: Standing) =>
     inBrackets.has(id) || (rank > 0 && rank < first) || (mark !== 0 && event.EvElimType !== 0)
   const inside = stored.filter(isInside)
-  const lost = stored
-    .filter((one) => one.rank && one.mark > 0 && !isInside(one))
-    .sort((one, other) => one.rank - other.rank)
-    .map(({ id }) => id)
-  const places = Math.max(inside.filter(({ rank }) => rank).length, ...inside.map(({ rank }) => rank))
   const insiders = new Set(inside.map(({ id }) => id))
+  const taken = inside.map(({ rank }) => rank).filter(Boolean)
+  const last = Math.max(taken.length, ...taken)
+
+  const isBetween = (place: number) =>
+    event.EvElimType === 0 &&
+    place > first &&
+    !taken.includes(place) &&
+    !tree.map(windowOf).some((window) => window.first <= place && place <= window.last)
+  const places = Array.from({ length: last + stored.length }, (_, index) => index + 1)
+  const open = places.filter((place) => place > last || isBetween(place))
+  const lost = new Map<number, number>()
+  const parted = stored.filter((one) => one.rank && one.mark > 0 && !isInside(one))
+  for (const { id, rank } of parted.sort((one, other) => one.rank - other.rank)) {
+    const cut = Math.max(0, ...taken.filter((place) => place < rank))
+    const [place = 0] = open.splice(
+      open.findIndex((place) => place > cut),
+      1,
+    )
+    lost.set(id, place)
+  }
+
   const standings = new Map(stored.map((one) => [one.id, one]))
   return {
-    keepsPlace: (id: number) => insiders.has(id) || lost.includes(id),
+    keepsPlace: (id: number) => insiders.has(id) || lost.has(id),
     placeOf(id: number, rank = 0) {
       const before = standings.get(id) ?? { rank: 0, finalRank: 0 }
       if (insiders.has(id)) return { place: before.rank, finalPlace: before.finalRank }
-      const place = lost.includes(id) ? places + lost.indexOf(id) + 1 : rank && places + lost.length + rank
+      const place = lost.get(id) ?? (rank && (open[rank - 1] ?? places.length + rank - open.length))
       return { place, finalPlace: before.finalRank === before.rank ? place : before.finalRank }
     },
   }
