@@ -9,12 +9,14 @@ export const selectedTournamentOf = ({ selectedTournamentId, TourId }: ShellSess
 
 const OWN_SELECTION = 'marwen-shell-session'
 
+const ownSelection = (): ShellSessionState => parseRecord(sessionStorage.getItem(OWN_SELECTION) ?? '')
+
 /** Has the page work on what is selected in the database: the id that it knew may be another competition's by now. */
 export const forgetSelection = () => sessionStorage.removeItem(OWN_SELECTION)
 
 /**
  * The competition and the shooting session that the page works on. It stays there, also through a reload, whatever other
- * tabs open: a new one begins with what was selected last.
+ * tabs open. A new one begins in that of the tab in front, whose link may have opened it.
  */
 export function createSessionService({
   repository,
@@ -33,10 +35,21 @@ export function createSessionService({
     return state
   }
 
+  async function leaveToNewTabs() {
+    const last = await repository.getSessionState()
+    const own = ownSelection()
+    const isOther = selectedTournamentOf(own) && selectedTournamentOf(own) !== selectedTournamentOf(last)
+    if (isOther && document.hasFocus()) await repository.setSessionState(own)
+  }
+  const comeInFront = () => leaveToNewTabs().catch(() => {})
+  window.addEventListener('focus', comeInFront)
+
   return {
     async load() {
-      const own: ShellSessionState = parseRecord(sessionStorage.getItem(OWN_SELECTION) ?? '')
-      return keep(selectedTournamentOf(own) ? own : await repository.getSessionState())
+      const own = ownSelection()
+      keep(selectedTournamentOf(own) ? own : await repository.getSessionState())
+      comeInFront()
+      return state
     },
     getState: () => ({ ...state, runtime: appStateService.getState().runtime }),
     save: async (next: ShellSessionState) => keep(await repository.setSessionState(next)),
