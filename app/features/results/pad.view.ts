@@ -257,11 +257,13 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
    */
   function endsArrow(isTyped: boolean): boolean {
     const grid = { ...gridOf(), entry }
-    const isFirst = entry.hasMovedOn && entry.at?.row === enteredAt?.row && entry.at?.column === enteredAt!.column + 1
+    const { at, hasMovedOn } = entry
+    const isBehind = at && enteredAt && at.row === enteredAt.row && at.column === enteredAt.column + 1
+    const isFirst = hasMovedOn && isBehind
     if (isTyped) step(grid, 1)
     enteredAt = entry.at
     const next = cellAt(grid)
-    return (isTyped || isFirst) && next !== undefined && next.column > 0 && !next.value
+    return Boolean(isTyped || isFirst) && next !== undefined && next.column > 0 && !next.value
   }
 
   /** Keeps whoever has typed in vain where he is: his next number would be another archer's. */
