@@ -14,8 +14,8 @@ import { bindMatchDays, renderMatchDays } from './match-days.view'
 import type { RoundRobinViewModel } from './round-robin.vm'
 import { orderedTeams, type PoolTeam, previewGroups, type SetUp } from './set-up'
 
-/** What the last pasted ranking came to. */
-let pasted: { found: number; unknown: string[] } | undefined
+/** What the last pasted ranking came to, and for which event. */
+let lastPasted: { event: string; found: number; unknown: string[] } | undefined
 
 const isShot = ({ sides }: PoolMatch) =>
   sides.every(({ isBye }) => !isBye) && sides.some(({ confirmed, ends, irm }) => confirmed && (ends.length || irm))
@@ -94,7 +94,8 @@ function renderFormat(vm: RoundRobinViewModel, setUp: SetUp, groups: readonly st
     </div>`
 }
 
-function renderPaste({ i18n: { t } }: RoundRobinViewModel) {
+function renderPaste({ i18n: { t }, state }: RoundRobinViewModel) {
+  const pasted = lastPasted?.event === state.event!.code ? lastPasted : undefined
   const counts = pasted && { n: pasted.found, m: pasted.unknown.length }
   const result = counts && t('roundRobin.setup.pasteFound', counts, '{n} team(s) placed, {m} line(s) not recognised')
   return foldOut(
@@ -289,7 +290,7 @@ export function bindSetUp(content: HTMLElement, vm: RoundRobinViewModel) {
   on(content, 'click', '[data-role=paste]', () => {
     const text = content.querySelector<HTMLTextAreaElement>('[name=ranking]')!.value
     const { order, unknown } = parseRanking(text, teams())
-    pasted = { found: order.length, unknown }
+    lastPasted = { event: vm.state.event!.code, found: order.length, unknown }
     const manual = applyOrder(teams(), vm.setUp()!.order).map(({ key }) => key)
     vm.change({ order: [...new Set([...order, ...manual])], moves: {} })
   })
