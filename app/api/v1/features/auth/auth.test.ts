@@ -94,6 +94,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       const visitor = createBrowser(server)
       expect(await visitor.send('GET', '/auth/me')).toMatchObject(lost)
       expect(await visitor.send('POST', '/auth/setup', { ...OWNER, user: 'eve' })).toMatchObject(lost)
+      expect(await visitor.send('POST', '/auth/disable')).toMatchObject(lost)
       expect(await owner.send('GET', '/auth/me')).toMatchObject(lost)
     })
 

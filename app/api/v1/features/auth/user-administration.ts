@@ -16,6 +16,7 @@ import { type Fields, recordOf } from '../../../../core/records'
 import { recordsOf, textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { createAppTokensStore } from '../app/app-tokens.store'
+import { requireTables } from '../health/database-answer'
 import { createNaming } from '../roles/named-roles'
 import { createRolesStore } from '../roles/roles.store'
 import { changeAccounts, deleteAccount } from './account-changes'
@@ -49,7 +50,8 @@ export const isUserAdmin = (request: ApiRequest) =>
 
 /** Lets an administrator pass, and everybody while there is none. */
 export async function requireAdminIfAny(request: ApiRequest) {
-  if ((await createAccountsStore(request.tenantDb).count()).admins) await requireUserAdmin(request)
+  const { admins } = await createAccountsStore(request.tenantDb).count()
+  await (admins ? requireUserAdmin(request) : requireTables(request))
 }
 
 /** What only an administrator may do, even while sign-in is off: it concerns the accounts as well. */

@@ -119,7 +119,9 @@ test('a configured database without competitions is offline, and only its owner 
   expect(await read('/health')).toEqual({ online: false })
   const status = { needsSetup: false, dbReachable: true, seeded: false, detected: null }
   expect(await read('/setup/status')).toMatchObject({ ...status, dbError: null })
+  await installIanseoSchema(mariadb.db)
   await server.send('POST', '/auth/disable')
+  await mariadb.db.execute('DROP TABLE Tournament')
   expect(await read('/setup/status')).toMatchObject({ ...status, dbError: expect.stringContaining('Tournament') })
 })
 
