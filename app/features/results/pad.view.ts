@@ -6,15 +6,7 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import {
-  cellAt,
-  createScoreEntry,
-  type Place,
-  type ScoreGrid,
-  select,
-  startEntry,
-  step,
-} from '../../core/ui/scores/entry'
+import { cellAt, createScoreEntry, endsArrow, type ScoreGrid, select, startEntry } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad } from '../../core/ui/scores/scores.view'
 import { hearOnce } from '../../core/ui/second-press'
@@ -193,8 +185,6 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
 
   /** Whether somebody has typed on a card that takes nothing. */
   let isLost = false
-  /** Where the last Enter in the arrows of a card has left its user. */
-  let enteredAt: Place | null = null
 
   /** Where the typing began: elsewhere it begins anew. */
   let begun = ''
@@ -206,7 +196,6 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     if (spot !== begun) {
       begin(grid)
       isLost = false
-      enteredAt = entry.at
     }
     begun = spot
     show('badge', html`${archer ? placeOf(archer) : '--'}`)
@@ -251,21 +240,6 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     select(grid, behind)
   }
 
-  /**
-   * Whether an Enter in the middle of an end only ends an arrow: a 1 that could become a 10, or each one, as many type
-   * them. Behind several arrows it calls the next archer, although one of the end is missing.
-   */
-  function endsArrow(isTyped: boolean): boolean {
-    const grid = { ...gridOf(), entry }
-    const { at, hasMovedOn } = entry
-    const isBehind = at && enteredAt && at.row === enteredAt.row && at.column === enteredAt.column + 1
-    const isFirst = hasMovedOn && isBehind
-    if (isTyped) step(grid, 1)
-    enteredAt = entry.at
-    const next = cellAt(grid)
-    return Boolean(isTyped || isFirst) && next !== undefined && next.column > 0 && !next.value
-  }
-
   /** Keeps whoever has typed in vain where he is: his next number would be another archer's. */
   function unlessLost(goOn: () => void) {
     if (!isLost) return goOn()
@@ -280,7 +254,8 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     entry,
     redraw: drawCard,
     confirm(isTyped) {
-      if (padSettings.mode !== 'arrow' || !endsArrow(isTyped)) unlessLost(() => confirm(isTyped))
+      if (padSettings.mode === 'arrow' && endsArrow({ ...gridOf(), entry }, isTyped)) return
+      unlessLost(() => confirm(isTyped))
     },
     ...(padSettings.mode !== 'arrow' && { turn: (by) => unlessLost(() => vm.turn(by)) }),
   }))

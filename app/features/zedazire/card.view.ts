@@ -10,7 +10,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { distanceText } from '../../core/ui/scores/distance-text'
-import { cellAt, createScoreEntry, type ScoreGrid, startEntry, step } from '../../core/ui/scores/entry'
+import { cellAt, createScoreEntry, endsArrow, type ScoreGrid, startEntry, step } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { renderTypedSum } from '../../core/ui/scores/typed-sum'
@@ -241,11 +241,11 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel, scan: (code: st
     if (panel.querySelector('[data-scores]')) scores.focus()
   }
 
-  /** Behind each number of a sum comes the next one, so that none of them lands on another archer's card. */
+  /** Behind each number of a sum, or arrow of an end, comes the next one: none of them lands on another archer's card. */
   function goOn(isTyped: boolean) {
     const grid = { ...gridOf(), entry }
-    const isSum = vm.place.view === 'total' && cellAt(grid)?.state !== 'wrong'
-    if (isTyped && isSum && step(grid, 1)) return
+    const isSum = vm.place.view === 'total'
+    if (isSum ? isTyped && cellAt(grid)?.state !== 'wrong' && step(grid, 1) : endsArrow(grid, isTyped)) return
     const action = panel.querySelector<HTMLElement>('.zedazire-card__keys > .mw-btn')
     action?.click()
     hearOnce()

@@ -42,6 +42,8 @@ export interface ScoreEntry {
   home: number
   /** The last value moved on by itself, so that an Enter after it is no step of its own. */
   hasMovedOn: boolean
+  /** Where the last Enter has left the user, or where he has begun since. */
+  begunAt: Place | null
 }
 
 export interface ScoreGrid {
@@ -77,6 +79,7 @@ export const createScoreEntry = (name = 'score'): ScoreEntry => ({
   before: null,
   home: 0,
   hasMovedOn: false,
+  begunAt: null,
 })
 
 const placeOf = ({ row, column }: Place): Place => ({ row, column })
@@ -88,7 +91,8 @@ export const cellAt = ({ cells, entry }: Pick<ScoreGrid, 'cells' | 'entry'>) =>
 /** Begins at the first cell without a value; a full card changes only where the user chooses a cell. */
 export function startEntry({ entry, cells }: Pick<ScoreGrid, 'cells' | 'entry'>) {
   const first = cells.find(({ value, disabled }) => !value && !disabled)
-  Object.assign(entry, createScoreEntry(entry.name), first && { at: placeOf(first), home: first.column })
+  Object.assign(entry, createScoreEntry(entry.name))
+  if (first) Object.assign(entry, { at: placeOf(first), begunAt: placeOf(first), home: first.column })
 }
 
 function enter({ enter, entry }: ScoreGrid, cell: ScoreCell, value: string) {
@@ -108,7 +112,7 @@ export function settle(grid: ScoreGrid) {
 
 export function select(grid: ScoreGrid, place: Place) {
   settle(grid)
-  Object.assign(grid.entry, { at: placeOf(place), home: place.column, hasMovedOn: false })
+  Object.assign(grid.entry, { at: placeOf(place), begunAt: placeOf(place), home: place.column, hasMovedOn: false })
 }
 
 /** Goes on in the order of typing; answers whether there was a cell to go to. */
@@ -240,4 +244,18 @@ export function confirm(grid: ScoreGrid) {
     if (next) select(grid, next)
     else settle(grid)
   }
+}
+
+/**
+ * Whether an Enter in the middle of an end only ends an arrow: a 1 that could become a 10, or each one, as many type
+ * them. Behind several arrows it calls the next archer, although one of the end is missing.
+ */
+export function endsArrow(grid: ScoreGrid, isTyped: boolean): boolean {
+  const { entry } = grid
+  const { at, begunAt, hasMovedOn } = entry
+  const isFirst = hasMovedOn && at !== null && isAt({ ...at, column: at.column - 1 }, begunAt)
+  if (isTyped) step(grid, 1)
+  entry.begunAt = entry.at
+  const next = cellAt(grid)
+  return Boolean((isTyped || isFirst) && next && next.column > 0 && !next.value)
 }

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { find, redraw } from '../dom'
 import { html } from '../html'
-import { createScoreEntry, RING_KEYS, type ScoreCell, type ScoreGrid, startEntry } from './entry'
+import { createScoreEntry, endsArrow, RING_KEYS, type ScoreCell, type ScoreGrid, startEntry } from './entry'
 import { type BoundScores, bindScores } from './scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from './scores.view'
 
@@ -145,6 +145,19 @@ test('leaves Enter to the screen that calls the next archer, and Tab out of the 
   press('1')
   press('Enter')
   expect(confirm).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['behind each arrow', '9 Enter 1 Enter 8 Enter', 1],
+  ['behind whole ends', '9 9 9 Enter 9 9 1 Enter', 2],
+  ['behind two arrows of an end', '9 9 Enter', 1],
+  ['on a full card', '9 9 9 9 9 9 9 9 9 Enter Enter', 2],
+])('an Enter %s calls the next archer only behind an end', (_case, keys, times) => {
+  const call = vi.fn()
+  const confirm = (isTyped: boolean) => endsArrow({ entry, cells, keys: RING_KEYS, enter: saved }, isTyped) || call()
+  open('- - - - - - - - -', { confirm })
+  for (const key of keys.split(' ')) press(key)
+  expect(call).toHaveBeenCalledTimes(times)
 })
 
 test('tells each number as it is typed, and goes on with it after another window was in front', () => {
