@@ -13,7 +13,7 @@ import type { ServiceLocator } from './services'
 
 interface Read {
   /** Nothing once somebody has deleted the competition. */
-  tournament?: Pick<TournamentDetails, 'ToCode' | 'ToName'> | null
+  tournament: Pick<TournamentDetails, 'ToCode' | 'ToName'> | null | undefined
 }
 
 type Found<Stored extends Read> = Stored & { tournament: NonNullable<Stored['tournament']> }

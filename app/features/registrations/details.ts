@@ -24,6 +24,12 @@ type Values = { [Name in keyof Shown]: Shown[Name] extends number ? number | nul
     club3: Option | null
   }
 
+/** The fields behind those that begin the form. */
+type Further = Exclude<
+  keyof Values,
+  keyof ClubValues | 'lastName' | 'firstName' | 'sex' | 'birthDate' | 'wheelchair' | 'doubleSpace'
+>
+
 const detailsIn = ({ sex, club, clubCode, clubName, club2, club3, ...values }: Values) => ({
   ...(Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value ?? 0])) as Shown),
   sex: Number(sex),
@@ -98,6 +104,19 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
 
   function renderFields(form: Form<Values>): Html {
     const { t } = i18n
+    const further: Readonly<Record<Further, Html>> = {
+      club2: comboboxField(form, 'club2', t('registrations.ianseo.club2', '2nd club')),
+      club3: comboboxField(form, 'club3', t('registrations.ianseo.club3', '3rd club')),
+      subTeam: numberField(form, 'subTeam', t('registrations.ianseo.subTeam', 'Team number in the club'), {
+        min: 0,
+        max: 9,
+      }),
+      localBib: textField(form, 'localBib', t('registrations.ianseo.localBib', 'Local bib')),
+      email: textField(form, 'email', t('registrations.ianseo.email', 'E-mail'), { type: 'email', isWide: true }),
+      tvGivenName: textField(form, 'tvGivenName', t('registrations.ianseo.tvGivenName', 'Given name on screens')),
+      tvFamilyName: textField(form, 'tvFamilyName', t('registrations.ianseo.tvFamilyName', 'Family name on screens')),
+      tvInitials: textField(form, 'tvInitials', t('registrations.ianseo.tvInitials', 'Initials on screens')),
+    }
     return html`
       <form class="mw-stack" data-form="${form.id}" novalidate autocomplete="off">
         <fieldset class="mw-stack" data-lock-write>
@@ -112,16 +131,7 @@ export function createDetails(vm: RegistrationsViewModel, archer: ArcherViewMode
           ${checkField(form, 'wheelchair', t('registrations.ianseo.wheelchair', 'Wheelchair'))}
           ${checkField(form, 'doubleSpace', t('registrations.ianseo.doubleSpace', 'Needs a double space on the line'))}
         </div>
-        <div class="mw-fields registrations-category">
-          ${comboboxField(form, 'club2', t('registrations.ianseo.club2', '2nd club'))}
-          ${comboboxField(form, 'club3', t('registrations.ianseo.club3', '3rd club'))}
-          ${numberField(form, 'subTeam', t('registrations.ianseo.subTeam', 'Team number in the club'), { min: 0, max: 9 })}
-          ${textField(form, 'localBib', t('registrations.ianseo.localBib', 'Local bib'))}
-          ${textField(form, 'email', t('registrations.ianseo.email', 'E-mail'), { type: 'email', isWide: true })}
-          ${textField(form, 'tvGivenName', t('registrations.ianseo.tvGivenName', 'Given name on screens'))}
-          ${textField(form, 'tvFamilyName', t('registrations.ianseo.tvFamilyName', 'Family name on screens'))}
-          ${textField(form, 'tvInitials', t('registrations.ianseo.tvInitials', 'Initials on screens'))}
-        </div>
+        <div class="mw-fields registrations-category">${Object.values(further)}</div>
         ${submitProblem(form)}
         <div class="mw-row mw-row--end">${submitButton(form, t('common.save', 'Save'))}</div>
         </fieldset>

@@ -39,8 +39,8 @@ export const isApart = (call: Call) => knownOf(call).divided !== undefined
 /** What an older web takes of a call by now, and what waits for its update. */
 export function divide<Given extends Call>(call: Given, isKnown: (sent: unknown) => boolean): Divided<Given> {
   const sent = call.args.at(-1)
-  if (isKnown(sent)) return { known: call }
-  const parts = knownOf(call).divided?.(sent, isKnown) ?? { overlooked: sent }
+  const parts = knownOf(call).divided?.(sent, isKnown) ?? (isKnown(sent) ? {} : { overlooked: sent })
+  if (!parts.overlooked) return { known: call }
   const withPart = (part: unknown) => (part ? { ...call, args: [...call.args.slice(0, -1), part] } : undefined)
   return { known: withPart(parts.known), overlooked: withPart(parts.overlooked) }
 }

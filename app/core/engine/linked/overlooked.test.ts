@@ -17,9 +17,8 @@ const own = {
 test.each([
   [{ name: 'Jo', was: { name: 'J' }, takenBack: ['W'], phone: '', unnamed: 1, lines: [{ kind: 'A' }] }, false],
   [{ kind: 'A' }, false],
-  [{ place: { hall: 'B' }, phones: [], phone: '', was: { phone: '' } }, false],
+  [{ place: { hall: 'B' }, phones: [], phone: '' }, false],
   [{ phone: '06' }, true],
-  [{ phone: '', was: { phone: '06' } }, true],
   [{ lines: [{ kind: 'A' }, { kind: 'B' }] }, true],
   [{ lines: [{ kind: 'C' }] }, false],
   [{ lines: [{ kind: 'A', note: 'wet' }] }, true],

@@ -1,4 +1,4 @@
-import { isGroup, recordOf } from '../../records'
+import { isGroup } from '../../records'
 
 /** What a schema says of the values that another version may not know. */
 export interface KnownValues {
@@ -27,11 +27,8 @@ export function isOverlooked(sent: unknown, own: KnownValues = {}, there: KnownV
   if (!isGroup(sent)) return Boolean(own.enum?.includes(sent)) && there.enum?.includes(sent) === false
   const { properties } = there
   if (!properties) return false
-  const was = recordOf(sent.was)
   return Object.entries(own.properties ?? {}).some(([name, schema]) => {
-    // An empty value may take another one away.
-    const isSent = sent[name] !== undefined && !NOT_STORED.includes(name)
-    const isStored = isSent && (isFilled(sent[name]) || isFilled(was[name]))
+    const isStored = !NOT_STORED.includes(name) && isFilled(sent[name])
     return isStored && (!properties[name] || isOverlooked(sent[name], schema, properties[name]))
   })
 }

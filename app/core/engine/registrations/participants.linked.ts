@@ -2,6 +2,7 @@ import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import type { LinkedChanges } from '../linked/linked-changes'
 import { planBulkChange, selectArchers } from './bulk-changes'
+import type { DetailsChange } from './participants'
 import { finalistsOf, statusesOf } from './participants.store'
 import { readRegistrationBook } from './registration-book.store'
 import { seenArchers } from './seen-archers'
@@ -31,16 +32,15 @@ export const participantChanges = {
   },
   saveDetails: {
     divided({ was = {}, takenBack, ...details }, isKnown) {
-      const withNames = (names: readonly string[]) => {
-        const only = (fields: object) =>
-          Object.fromEntries(Object.entries(fields).filter(([name]) => names.includes(name)))
-        return { ...only(details), was: only(was) }
+      // An empty one takes away what may wait already.
+      const parts = groupBy(Object.entries(details), ([name, value]) => isKnown({ [name]: value || name }))
+      const changeOf = (isTaken: boolean): DetailsChange & { was: object } => {
+        const fields = Object.fromEntries(parts.get(isTaken) ?? [])
+        return { ...fields, was: Object.fromEntries(Object.entries(was).filter(([name]) => name in fields)) }
       }
-      const parts = groupBy(Object.keys(details), (name) => isKnown(withNames([name])))
-      const [known, overlooked] = [parts.get(true), parts.get(false)]
       return {
-        known: known && { ...withNames(known), takenBack },
-        overlooked: overlooked && withNames(overlooked),
+        known: parts.has(true) ? { ...changeOf(true), takenBack } : undefined,
+        overlooked: parts.has(false) ? changeOf(false) : undefined,
       }
     },
   },

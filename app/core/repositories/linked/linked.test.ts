@@ -371,8 +371,8 @@ test.each(['while the web answers', 'without a network'])(
     await computer.sync.checkOnline()
     if (how === 'without a network') await network.turn('gone')
     const participants = computer.create('participants')
-    await participants.saveDetails(1, one!.QuId, { email: 'one@example.org', localBib: '7', was: { localBib: '' } })
-    await participants.saveDetails(1, one!.QuId, { localBib: '8', was: { localBib: '7' } })
+    await participants.saveDetails(1, one!.QuId, { email: 'one@example.org', localBib: '7' })
+    await participants.saveDetails(1, one!.QuId, { localBib: '' })
     const lineOf = (kind: string, value: string) => ({ kind, licenseNumber: other!.EnCode, value })
     const simpleDirectives = [lineOf('EMAIL', 'other@example.org'), lineOf('WHEELCHAIR', '1')]
     await computer.create('registrationImport').commitImportRegistrations({ tournamentId: 1, simpleDirectives })
@@ -385,7 +385,7 @@ test.each(['while the web answers', 'without a network'])(
       const { wheelchair, email: imported } = await store.details(1, other!.QuId)
       return [email, await scoreOf(db, one!.QuId), wheelchair, localBib, imported]
     }
-    const typed = ['one@example.org', 299, true, '8', 'other@example.org']
+    const typed = ['one@example.org', 299, true, '', 'other@example.org']
     expect([await known(here), await known(web)]).toEqual([typed, [...typed.slice(0, 3), '', '']])
     expect(computer.sync.status()).toMatchObject({ pending: 3, refused: 0, lastError: { code: 'WEB_IS_OLDER' } })
 
