@@ -260,7 +260,7 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     ...(padSettings.mode !== 'arrow' && { turn: (by) => unlessLost(() => vm.turn(by)) }),
   }))
   on<HTMLElement, 'keydown'>(pad, 'keydown', '[data-scores]', (_scores, { key, code }) => {
-    if (/^\d$/.test(key) || /^Digit/.test(code)) isLost = gridOf().cells.every(({ disabled }) => disabled)
+    if (/^\d$/.test(key) || /^(Digit|Numpad)\d/.test(code)) isLost = gridOf().cells.every(({ disabled }) => disabled)
   })
   function focus() {
     if (pad.querySelector('[data-scores]')) scores.focus()

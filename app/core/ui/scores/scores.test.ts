@@ -118,12 +118,13 @@ test('the keypad goes on behind a number that no digit fits to', () => {
   expect([shown(), current()]).toEqual(['28 30 7 - - - - - -', 2])
 })
 
-test('takes digits from the row of a French keyboard, and one value from a key held down', () => {
+test('takes digits from a French keyboard or a numeric block without Num Lock, and one value from a key held down', () => {
   open('- - - - - - - - -')
   press('ç', { code: 'Digit9' })
+  press('ArrowRight', { code: 'Numpad6' })
   press('8')
   press('8', { repeat: true })
-  expect(shown()).toBe('9 8 - - - - - - -')
+  expect(shown()).toBe('9 6 8 - - - - - -')
 })
 
 test('keypad and keyboard type into the same cell, whatever is drawn meanwhile', () => {

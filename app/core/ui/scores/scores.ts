@@ -23,9 +23,14 @@ const ARROWS: Record<string, { down?: 1 | -1; right?: 1 | -1 }> = {
   ArrowRight: { right: 1 },
 }
 
-/** French keyboards have their digits behind Shift, so the row of digits counts by its place. */
-const characterOf = ({ key, code }: KeyboardEvent) =>
-  /^Digit\d$/.test(code) && !/^\d$/.test(key) ? code.slice(-1) : key
+/**
+ * French keyboards have their digits behind Shift, so the row of digits counts by its place. So does the numeric block: its
+ * arrows would call other archers where Num Lock is off.
+ */
+function keyOf({ key, code }: KeyboardEvent) {
+  const isDigit = /^Numpad\d$/.test(code) || (/^Digit\d$/.test(code) && /^\D$/.test(key))
+  return isDigit ? code.slice(-1) : key
+}
 
 /**
  * Cells for scores, filled as in a spreadsheet by keyboard, or by a keypad. The screen lays them out as it likes, and
@@ -98,7 +103,8 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
 
   /** Answers whether the key means anything here. */
   function press(grid: BoundScores, event: KeyboardEvent): boolean {
-    const { key, shiftKey, repeat } = event
+    const { shiftKey, repeat } = event
+    const key = keyOf(event)
     const turn = grid.turn && ARROWS[key]?.right
     if (turn) {
       settle(grid)
@@ -117,7 +123,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     else if (key === 'Escape' && grid.entry.typed !== null) {
       grid.entry.typed = null
       grid.typing?.(cellAt(grid)!, grid.entry.before)
-    } else return key.length === 1 && type(grid, characterOf(event))
+    } else return key.length === 1 && type(grid, key)
     return true
   }
 
