@@ -4,7 +4,6 @@ import { deleteRows, updateRows } from '../../db/statements'
 import { codedError } from '../../errors'
 import { requireKnownMatches } from '../operations/known-matches'
 import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
-import { competitionRanks } from '../ranking/ranking'
 import { type FinalsState, treeOf, windowOf } from './bracket'
 import { countShot, tiesOf } from './bracket-detail'
 import { loadState, type StoredBrackets, saveState } from './bracket-state'
@@ -67,15 +66,8 @@ function ranksSince(order: Order | undefined, { main, levels }: Pick<StoredBrack
   const behind = [...leftOut.map(([id]) => id), ...come]
   const inside = Array.from({ length: last }, (_, index) => placed.get(index + 1) ?? behind.shift())
   const drawn = [...inside, ...behind.splice(0, lastDrawn - last)]
-
   const others = behind.sort((one, other) => rankHere(one) - rankHere(other))
-  // Arrows may have parted equal ones.
-  const isShared = (id: number, before: number) => rankHere(id) === rankHere(before) && individuals.get(id)!.IndSO <= 0
-  const ranks = competitionRanks(others, isShared)
-  return new Map([
-    ...drawn.flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])),
-    ...others.map((id, index) => [id, lastDrawn + ranks[index]!] as const),
-  ])
+  return new Map([...drawn, ...others].flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])))
 }
 
 const readTiebreaks = (tiebreaks: Draw['tiebreaks'] = {}) =>
@@ -161,5 +153,7 @@ export const drawBrackets = (
       throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })
     }
     await saveState(db, brackets, team ? copyLineups(brackets) : [])
+    // Behind the brackets, equal ones share a rank.
+    await recomputeQualificationRanking(db, tournamentId)
     return brackets
   })

@@ -189,4 +189,8 @@ test('places that brackets leave, behind or between them, go to who lost a shoot
   expect(others).toEqual([4, 9, 10])
   const places = stored.map(({ id }) => placeOf(id, others.indexOf(id) + 1).place)
   expect(places).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+
+  // A file may tell of a draw without its matches.
+  const { placeOf: placeAsDrawn } = behindDraw({ events: [main], slots: [] }, main, stored.slice(0, 3))
+  expect([1, 2, 3].map((id) => placeAsDrawn(id).place)).toEqual([1, 2, 3])
 })

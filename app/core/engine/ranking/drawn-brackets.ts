@@ -75,9 +75,10 @@ export function behindDraw(brackets: Brackets, event: DrawnEvent, stored: readon
   const tree = treeOf(brackets.events, event)
   const inBrackets = new Set(slotsOf(brackets, tree).map(({ id }) => id))
   const { first } = windowOf(event)
-  // Where an elimination stage comes first, nobody stands in a match yet.
+  // Nobody stands in a match yet where an elimination stage comes first, or a file came without them.
+  const isByMark = event.EvElimType !== 0 || !inBrackets.size
   const isInside = ({ id, rank, mark }: Standing) =>
-    inBrackets.has(id) || (rank > 0 && rank < first) || (mark !== 0 && event.EvElimType !== 0)
+    inBrackets.has(id) || (rank > 0 && rank < first) || (mark !== 0 && isByMark)
   const inside = stored.filter(isInside)
   const insiders = new Set(inside.map(({ id }) => id))
   const taken = inside.map(({ rank }) => rank).filter(Boolean)

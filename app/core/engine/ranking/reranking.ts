@@ -184,7 +184,7 @@ type BuiltTeam = Omit<Team, 'components'>
 
 const keyOf = ({ TeCoId, TeSubTeam }: Pick<TeamsRow, 'TeCoId' | 'TeSubTeam'>) => teamKey(TeCoId, TeSubTeam)
 
-/** The teams of an event whose bracket is being shot. */
+/** The teams of an event whose bracket is drawn. */
 function teamsBehindDraw(
   competition: StoredCompetition,
   event: EventsRow,
@@ -218,12 +218,8 @@ function rankedTeams(event: EventsRow, teams: readonly BuiltTeam[], stored: read
     const old = before.get(keyOf(team))
     if (isChanged || !old) return join(team, UNDECIDED, { TeRankFinal: hasFinals ? 0 : TeRank })
     if (!hasFinals) return join(team, { TeRankFinal: TeRank })
-    const { TeRankFinal } = old
     // Whoever takes a draw back may have mistyped the shoot-off that decided its ranks.
-    return join(
-      team,
-      isDrawn(event) && old.TeSO ? { TeRank: old.TeRank, TeRankFinal } : { ...NOT_SHOT_OFF, TeRankFinal },
-    )
+    return join(team, NOT_SHOT_OFF, { TeRankFinal: old.TeRankFinal })
   })
   return { isChanged, rows }
 }
@@ -239,10 +235,11 @@ function rerankTeamEvent(
 
   const { tournamentId, now } = competition
   const built = teams.map(({ components, ...team }) => team)
+  const ranked = rankedTeams(event, built, stored)
   const { rows, isChanged } =
-    isDrawn(event) && isPlayed(competition, event)
+    isDrawn(event) && (isPlayed(competition, event) || !ranked.isChanged)
       ? { rows: teamsBehindDraw(competition, event, built, stored), isChanged: false }
-      : rankedTeams(event, built, stored)
+      : ranked
 
   const keys = { TeEvent: event.EvCode, TeTournament: tournamentId, TeFinEvent: 1 }
   const complete = new Set(built.map(keyOf))
