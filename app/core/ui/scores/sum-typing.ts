@@ -2,7 +2,7 @@ import type { TypedSums } from '../../engine/results/score-change'
 import { areAllGolds, type CountingLetters, type ScoreLimits } from '../../engine/scoring/distance-rules'
 import type { Translator } from '../../i18n/i18n'
 import { lowScoreQuestion, replacedQuestion } from './slips'
-import type { Numbers, ScoreColumn, TypedScores } from './typed-scores'
+import type { Numbers, ScoreColumn, TypedScore, TypedScores } from './typed-scores'
 import { type TypedSum, typedSumOf } from './typed-sum'
 
 /** An archer's card, as its sums are typed. */
@@ -114,16 +114,11 @@ export function createSumTyping(typed: TypedScores, i18n: Translator) {
     /** Takes the numbers out, to be saved in place of what their user saw there; null takes one back. */
     take({ archer }: SumCard, columns: readonly ScoreColumn[]) {
       const numbers = typed.of(archer)
-      const own = columns.flatMap((column) => {
-        const number = numbers[column]
-        return number ? [{ column, ...number }] : []
-      })
-      typed.drop(archer, columns)
-      type Values<Value> = { [Column in ScoreColumn]?: Value }
-      return {
-        values: Object.fromEntries(own.map(({ column, text }) => [column, text ? Number(text) : null])),
-        was: Object.fromEntries(own.map(({ column, was }) => [column, was])),
-      } as { values: Values<number | null>; was: Values<number> }
+      const own = columns.filter((column) => numbers[column])
+      const each = <Value>(read: (number: TypedScore) => Value) =>
+        Object.fromEntries(own.map((column) => [column, read(numbers[column]!)])) as { [Column in ScoreColumn]?: Value }
+      typed.drop(archer, own)
+      return { values: each(({ text }) => (text ? Number(text) : null)), was: each(({ was }) => was) }
     },
 
     /** A number that was typed as a whole where its parts are typed now, and whether it still keeps them out. */
