@@ -81,8 +81,16 @@ test('a target is scored without a network, and no arrow is lost with the closed
     ['@1002', '2A'],
     ['@1001', '1A'],
   ] as const) {
-    await page.keyboard.type(code)
-    await page.keyboard.press('Enter')
+    await page.locator('[data-scores]:focus').waitFor()
+    // No key waits for the test, as little as for a reader.
+    await page.evaluate(
+      (keys) => {
+        for (const key of keys) {
+          document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+        }
+      },
+      [...code, 'Enter'],
+    )
     await page.getByRole('button', { name: place, pressed: true }).waitFor()
   }
   const context = page.context()

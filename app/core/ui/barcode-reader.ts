@@ -19,8 +19,8 @@ export function takeScans(screen: HTMLElement, fieldOf: () => HTMLInputElement |
   })
 }
 
-/** In which no hand presses a further key, and a reader some of them. */
-const READER_MILLISECONDS = 50
+/** From key to key, a reader takes less, also without a cable, and a hand that types several takes more. */
+const READER_MILLISECONDS = 100
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'CapsLock']
 /** What a quick hand never types in one go. */
 const CODE = /.{5}|[^\dA-Z]./i

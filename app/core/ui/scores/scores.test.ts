@@ -220,7 +220,7 @@ test('what a hand types shows once no other key has followed at once, and stays 
   open('- - - - - - - - -', { scan })
   for (const key of 'XXXXX1') {
     press(key)
-    await new Promise((after) => setTimeout(after, 60))
+    await new Promise((after) => setTimeout(after, 110))
   }
   for (const key of ['@', '1', 'Enter']) press(key)
   expect(scan).toHaveBeenCalledWith('@1')
