@@ -151,7 +151,7 @@ function prepareSnapshot(file: string) {
   if (!competitions) throw new Error('This file holds no Marwen database')
   const next = openDesktopFile(file)
   // What waited for a web edition when the copy was made may have got there since.
-  next.exec('UPDATE MwSyncJournal SET SentAt = CreatedAt WHERE SentAt IS NULL')
+  next.exec("UPDATE MwSyncJournal SET SentAt = CreatedAt WHERE COALESCE(SentAt, '') = ''")
   next.close()
   storeSafely(file)
 }

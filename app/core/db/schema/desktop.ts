@@ -65,7 +65,7 @@ export const MwSyncJournal = {
   /** The provisional ids in what the change answered, by their place there. */
   Created: text('{}'),
   UserName: text(''),
-  /** When it went out last: the web may have it, even if no answer came. */
+  /** When it went out last: the web may have it, even if no answer came. Empty for a fact that waits for its update. */
   SentAt: text(null),
 }
 export type MwSyncJournalRow = Row<typeof MwSyncJournal>

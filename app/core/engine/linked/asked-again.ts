@@ -1,6 +1,7 @@
 import type { Database } from '../../db/database'
 import type { RowValues } from '../../db/statements'
 import { isCoded } from '../../errors'
+import { recordOf } from '../../records'
 import { loadState } from '../finals/bracket-state'
 import type { MatchEntry } from '../finals/match-entry'
 import { handedOver } from '../finals/shown-brackets'
@@ -9,6 +10,7 @@ import { stores } from '../operations/stores'
 import { subOf, teamOf } from '../ranking/team-key'
 import { isOfData, isOfMatch, isTold } from './answers'
 import { type Call, operationOf } from './journal'
+import { createLinksStore } from './links.store'
 import { archersNamed, teamNamed } from './named'
 import { pairsFor } from './pairs.store'
 import { subjectOf } from './read-subject'
@@ -37,9 +39,25 @@ export async function withoutTrace<Result>(db: Database, work: (db: Database) =>
   return done.at(-1)!
 }
 
+/** Makes a change in a database. */
+const make = (db: Database, { domain, name, args }: Call) =>
+  (stores[domain as keyof Api](db) as unknown as Functions)[name]!(...args)
+
+/**
+ * Makes the facts here anew that wait for an update of the web: its copy, which has taken the place of the one here, lacks
+ * them.
+ */
+export async function noteAgain(db: Database, tournamentId: number) {
+  for (const call of await createLinksStore(db).facts(tournamentId)) {
+    const { was, ...fact } = recordOf(call.args.at(-1))
+    // Whoever it is about may be gone.
+    await db.exclusive((db) => make(db, { ...call, args: [...call.args.slice(0, -1), fact] })).catch(() => {})
+  }
+}
+
 /** Why a change would fail in a database; nothing where it would pass. */
-const failureOf = (db: Database, { domain, name, args }: Call): Promise<unknown> =>
-  withoutTrace(db, (db) => (stores[domain as keyof Api](db) as unknown as Functions)[name]!(...args)).then(
+const failureOf = (db: Database, call: Call): Promise<unknown> =>
+  withoutTrace(db, (db) => make(db, call)).then(
     () => undefined,
     (error) => error,
   )

@@ -61,7 +61,7 @@ export const entryOf = ({ Id, Repository, Method, Args, UserName, CreatedAt, Sen
   args: JSON.parse(Args) as Args,
   user: UserName,
   createdAt: CreatedAt,
-  wasSent: SentAt !== null,
+  wasSent: Boolean(SentAt),
   created: parseRecord(Created) as Record<string, number>,
 })
 

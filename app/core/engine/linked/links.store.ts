@@ -41,11 +41,12 @@ const COMPETITIONS = `
     (SELECT COUNT(*) FROM MwSyncJournal WHERE RemoteToId = ToId) AS changes,
     (SELECT COUNT(*) ${REFUSED}) AS refused,
     (SELECT COUNT(DISTINCT COALESCE(json_extract(Data, '$.gone'), RowKey)) ${REFUSED}) AS questions,
-    (SELECT COUNT(*) ${REFUSED} AND ${APART}) AS apart
+    (SELECT COUNT(*) ${REFUSED} AND ${APART}) AS apart,
+    (SELECT COUNT(*) FROM MwSyncJournal WHERE RemoteToId = ToId AND SentAt = '') AS facts
   FROM MwSyncTournament JOIN Tournament ON ToId = RemoteToId`
 
 type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused' | 'questions'> &
-  Record<'isLinked' | 'changes' | 'apart', number>
+  Record<'isLinked' | 'changes' | 'apart' | 'facts', number>
 
 /**
  * What a computer keeps of the competitions that it has taken from a web edition: the changes that are not there yet, and
@@ -54,12 +55,12 @@ type CountedCompetition = Pick<LinkedCompetition, 'id' | 'code' | 'refused' | 'q
 export function createLinksStore(db: Database) {
   const read = async (condition: string, params: readonly SqlValue[]): Promise<LinkedCompetition[]> => {
     const found = await db.query<CountedCompetition>(COMPETITIONS + condition, params)
-    return found.map(({ isLinked, changes, refused, apart, ...own }) => ({
+    return found.map(({ isLinked, changes, refused, apart, facts, ...own }) => ({
       ...own,
       isLinked: Boolean(isLinked),
       waiting: changes - refused,
       refused,
-      isRenewable: Boolean(isLinked) && changes === apart,
+      isRenewable: Boolean(isLinked) && changes === apart + facts,
     }))
   }
 
@@ -128,6 +129,23 @@ export function createLinksStore(db: Database) {
     /** Lets a change wait again that has not reached the web. */
     async putBack({ id, wasSent }: JournalEntry) {
       if (!wasSent) await db.transaction([updateRows('MwSyncJournal', { SentAt: null }, { Id: id })])
+    },
+
+    /** Lets a fact wait for an update of the web, while all else goes on. */
+    setApart: ({ id }: JournalEntry) => db.transaction([updateRows('MwSyncJournal', { SentAt: '' }, { Id: id })]),
+
+    /** Those facts, with the ids that whoever they are about has by now. */
+    async facts(tournamentId: number): Promise<Call[]> {
+      const rows = await db.query<MwSyncJournalRow>(
+        "SELECT * FROM MwSyncJournal WHERE RemoteToId = ? AND SentAt = '' ORDER BY Id",
+        [tournamentId],
+      )
+      const facts = rows.map(entryOf)
+      const { pairs } = await pairsFor(
+        db,
+        facts.map(({ args }) => args),
+      )
+      return facts.map((fact) => ({ ...fact, args: renewProvisional(fact.args, pairs) }))
     },
 
     /** Forgets a change that the web has, with the ids that it has given there. */

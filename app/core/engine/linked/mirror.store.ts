@@ -8,7 +8,7 @@ import { SETTINGS_MODULE_NAME } from '../settings/settings-place'
 import { codeOf, holderOf } from '../tournaments/tournament-code'
 import { ownedByEntry } from '../tournaments/tournament-references'
 import { addMissingRows, readTournamentState, replaceTournament, type Tables } from '../tournaments/tournament-state'
-import { askAgain, type Clocks, withoutTrace } from './asked-again'
+import { askAgain, type Clocks, noteAgain, withoutTrace } from './asked-again'
 import { createLinksStore } from './links.store'
 import { pairPeople } from './paired-people'
 import { renewProvisional } from './provisional-ids'
@@ -181,6 +181,7 @@ export async function mirrorTournament(db: Database, snapshot: Snapshot, origin:
   const refusals = await refusalsIn(db, snapshot)
   const mirrored = await putInPlace(db, snapshot, origin, true)
   await refusals.renew(mirrored.toId, await askCopy(db, mirrored.toId, snapshot))
+  await noteAgain(db, mirrored.toId)
   return mirrored
 }
 

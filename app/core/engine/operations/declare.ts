@@ -54,7 +54,10 @@ interface Declaration<Takes extends Taken> {
   /** The bits that must not be locked, as far as the input decides about them. */
   locks?: number | ByInput<Takes, number>
 
-  /** A field that was once taken stays: linked computers of an earlier version wait with it for a web that knows it. */
+  /**
+   * A field that was once taken stays: linked computers wait with what they fill in for a web that takes it. One of which
+   * nothing is stored belongs into `NOT_STORED` (`engine/linked/overlooked.ts`), or it would hold them up for nothing.
+   */
   takes?: Takes
   /** What a path without a real id is answered, where that is more than which one is invalid. */
   refusal?: string

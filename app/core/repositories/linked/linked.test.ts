@@ -389,6 +389,11 @@ test.each(['while the web answers', 'without a network'])(
     expect([await known(here), await known(web)]).toEqual([typed, [...typed.slice(0, 3), '', '']])
     expect(computer.sync.status()).toMatchObject({ pending: 3, refused: 0, lastError: { code: 'WEB_IS_OLDER' } })
 
+    // What others do there shows here nevertheless.
+    await createResultsStore(web, webResults).set(1, { QuId: other!.QuId, QuD1Score: 288 })
+    await computer.sync.refresh()
+    expect([await scoreOf(here, other!.QuId), await known(here)]).toEqual([288, typed])
+
     former.mockRestore()
     await comeHome()
     expect([await known(here), await known(web), await computer.sync.countWaiting()]).toEqual([typed, typed, 0])

@@ -136,11 +136,11 @@ export function createSender({ db, remote, line }: Collaborators) {
       if (isLost(error)) return 'heldUp'
       const isLocked = isCoded(error, 'LOCKED')
       if (isLocked && (await openPhase(link))) return sendOne(entry, link)
-      await links.putBack(entry)
       if (isLocked) obstacle = { code: 'LOCKED', message: error.message, lockBit: error.lockBit }
-      if (!isLacking(error)) return 'heldUp'
-      obstacle = webIsOlder()
-      return isApart(entry) ? 'passed' : 'heldUp'
+      if (isLacking(error)) obstacle = webIsOlder()
+      const isPassed = isLacking(error) && isApart(entry)
+      await (isPassed ? links.setApart(entry) : links.putBack(entry))
+      return isPassed ? 'passed' : 'heldUp'
     }
   }
 
