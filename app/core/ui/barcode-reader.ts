@@ -19,11 +19,14 @@ export function takeScans(screen: HTMLElement, fieldOf: () => HTMLInputElement |
   })
 }
 
-/** From key to key, a reader takes less, also without a cable, and a hand that types several takes more. */
+/** From key to key, a reader takes less, also without a cable. */
 const READER_MILLISECONDS = 100
+/** A hand takes more, also where it rolls over neighbouring keys. */
+const HAND_MILLISECONDS = 50
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'CapsLock']
-/** What a quick hand never types in one go. */
-const CODE = /.{5}|[^\dA-Z]./i
+/** What nobody types as scores. */
+const SIGN = /[^\dA-Z]./i
+const SHORTEST_WITHOUT_SIGN = 5
 
 interface Heard {
   type: (event: KeyboardEvent) => void
@@ -45,7 +48,8 @@ export function hearReader({ type, scan }: Heard) {
     const heard = keys
     keys = []
     const text = heard.map(({ key }) => key).join('')
-    const isCode = CODE.test(text)
+    const isAtOnce = heard.every((event, at) => !at || event.timeStamp - heard[at - 1]!.timeStamp < HAND_MILLISECONDS)
+    const isCode = SIGN.test(text) || (isAtOnce && text.length >= SHORTEST_WITHOUT_SIGN)
     if (isCode) scan(text)
     else for (const event of heard) type(event)
     return isCode

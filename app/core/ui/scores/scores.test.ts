@@ -218,10 +218,12 @@ test.each([
 test('what a hand types shows once no other key has followed at once, and stays on its card when a code is read', async () => {
   const scan = vi.fn(() => expect(entry.typed).toBeNull())
   open('- - - - - - - - -', { scan })
+  // So fast rolls a hand over neighbouring keys.
   for (const key of 'XXXXX1') {
     press(key)
-    await new Promise((after) => setTimeout(after, 110))
+    await new Promise((after) => setTimeout(after, 60))
   }
+  await new Promise((after) => setTimeout(after, 110))
   for (const key of ['@', '1', 'Enter']) press(key)
   expect(scan).toHaveBeenCalledWith('@1')
   expect(shown()).toBe('X X X X X 1 - - -')
