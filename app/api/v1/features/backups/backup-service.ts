@@ -26,7 +26,9 @@ import { restoreMirror } from './restore'
 import { noteRestored } from './restored-competitions'
 
 /** What is copied by itself is so at most this often. */
-export const HOUR = 60 * 60 * 1000
+const HOUR = 60 * 60 * 1000
+/** A clock that was wrong and is set right holds no copy up. */
+export const isRecent = (moment: number) => Math.abs(Date.now() - moment) < HOUR
 
 function openFolders(folder: string, tenant: string) {
   const edition = webEdition(versionOf())
@@ -62,7 +64,7 @@ async function subjectOf({ db }: ApiRequest, { tournamentId = 0, tournamentCode:
 const titleOf = (code: string) => `Marwen backup | tournament: ${safeCode(code)} | ${new Date().toISOString()}`
 
 /** Many people open the page, and each of them asks for a copy and a kit. */
-const isRecent = ({ createdAt }: { createdAt: string }) => Date.now() - Date.parse(createdAt) < HOUR
+const isFresh = ({ createdAt }: { createdAt: string }) => isRecent(Date.parse(createdAt))
 
 /** Makes room for the next of those that nobody asked for by hand. */
 async function prune(request: ApiRequest, code: string) {
@@ -83,7 +85,7 @@ export async function createBackup(request: ApiRequest, asked: BackupRequest) {
     const earlier = isAutomatic
       ? (await copies.list(tournamentCode)).filter(({ entry }) => entry.reason === reason)
       : []
-    const recent = earlier.find(({ entry }) => isRecent(entry))?.entry
+    const recent = earlier.find(({ entry }) => isFresh(entry))?.entry
     if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
     const { id, manifest } = await copies.make({ reason, ...subject }, (sql, sqlite) =>
       writeCopy(db, { tournamentId, title: titleOf(tournamentCode) }, { sql, sqlite }),
@@ -164,7 +166,7 @@ export async function validateBackup({ entry, files }: FoundBackup): Promise<Val
 }
 
 async function findRecentKit(request: ApiRequest, code: string) {
-  for (const { filePath: kitPath, filename: kitFilename } of (await listRecoveryKits(request, code)).filter(isRecent)) {
+  for (const { filePath: kitPath, filename: kitFilename } of (await listRecoveryKits(request, code)).filter(isFresh)) {
     const manifest = await readKitManifest(kitPath)
     if (manifest.reason === BACKUP_REASONS.AUTO_STARTUP) return { ok: true, kitPath, kitFilename, manifest }
   }

@@ -141,13 +141,14 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
       for (const path of ['/backups', '/recovery-kits']) await server.send('POST', path, { reason: 'auto_startup' })
     }
     await copy({})
-    for (const minutes of [0, 20, 65, 70, 130, 200]) {
+    // At last, somebody sets the clock right.
+    for (const minutes of [0, 20, 65, 70, 130, 200, -300]) {
       vi.setSystemTime(Date.parse('2027-05-01T08:00:00Z') + minutes * 60_000)
       await start()
     }
     expect((await list()).map(({ id }) => id)).toEqual([
+      'global_2027-05-01_03-00_auto_startup',
       'global_2027-05-01_11-20_auto_startup',
-      'global_2027-05-01_10-10_auto_startup',
       'global_2027-05-01_08-00_manual',
     ])
     expect(readdirSync(join(server.folder, 'backups/global'))).toHaveLength(9)

@@ -8,7 +8,7 @@ import { isCoded, messageOf } from '../../../../core/errors'
 import { isAllowed } from '../../access/caller'
 import { competitionsOf } from '../../access/competitions'
 import type { ApiRequest } from '../../lib/request'
-import { createBackup, HOUR } from './backup-service'
+import { createBackup, isRecent } from './backup-service'
 
 /** When the competitions of each database were last looked after, by their ids. */
 const copiedAt = new WeakMap<Database, Map<number, number>>()
@@ -16,7 +16,7 @@ const copiedAt = new WeakMap<Database, Map<number, number>>()
 function isDue(db: Database, tournamentId: number) {
   const times = copiedAt.get(db) ?? new Map<number, number>()
   copiedAt.set(db, times)
-  if (Date.now() - (times.get(tournamentId) ?? 0) < HOUR) return false
+  if (isRecent(times.get(tournamentId) ?? 0)) return false
   times.set(tournamentId, Date.now())
   return true
 }

@@ -27,11 +27,14 @@ function openFile(folder: string) {
   handle.exec('CREATE TABLE IF NOT EXISTS Told (Card TEXT PRIMARY KEY, Arrows TEXT NOT NULL)')
   // The phone's 64 characters once came first.
   handle.exec("UPDATE Told SET Card = substr(Card, 66) || ',' || substr(Card, 1, 64) WHERE instr(Card, ',') = 65")
+  const outdate = handle.prepare(`UPDATE Told SET Arrows = '${OUTDATED}' WHERE Card GLOB ? AND Arrows <> '${OUTDATED}'`)
   return {
     find: handle.prepare<[string], { Arrows: string }>('SELECT Arrows FROM Told WHERE Card = ?'),
     write: handle.prepare('REPLACE INTO Told VALUES (?, ?)'),
     forget: handle.prepare(`DELETE FROM Told WHERE rowid <= last_insert_rowid() - ${MOST}`),
-    outdate: handle.prepare(`UPDATE Told SET Arrows = '${OUTDATED}' WHERE Card GLOB ? AND Arrows <> '${OUTDATED}'`),
+    outdate: handle.transaction((patterns: readonly string[]) => {
+      for (const pattern of patterns) outdate.run(pattern)
+    }),
   }
 }
 const opened = new WeakMap<Databases, ReturnType<typeof openFile>>()
@@ -76,5 +79,5 @@ export function rememberTold(request: Asking, card: number, distance: number, ar
 export function outdateTold(request: Serving, cards?: readonly number[], distances?: readonly number[]) {
   const patternsOf = (card: number) => distances?.map((distance) => `${card},${distance},*`) ?? [`${card},*`]
   const patterns = cards?.flatMap(patternsOf) ?? ['*']
-  if (patterns.length) inFile(request, ({ outdate }) => patterns.map((pattern) => outdate.run(pattern)))
+  if (patterns.length) inFile(request, ({ outdate }) => outdate(patterns))
 }
