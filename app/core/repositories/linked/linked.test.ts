@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createCompetition } from '../../../../tests/support/competition'
 import { archersIn, newcomer, PASSWORD, scoreOf, useLinkedClub } from '../../../../tests/support/linked-club'
 import { insertTables } from '../../../../tests/support/whole-competition'
@@ -19,6 +19,7 @@ import { dataOf } from './remote-answer'
 const PHOTO = `data:image/jpeg;base64,${Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16]).toString('base64')}`
 
 const { web, here, network, computer, signIn, comeHome, refusals, insist } = useLinkedClub()
+afterEach(() => vi.restoreAllMocks())
 
 test('a score goes to the web and stays here, with a network or without one', async () => {
   const [one, other] = await archersIn(here)
@@ -402,7 +403,7 @@ test.each(['while the web answers', 'without a network'])(
 
 test('nothing waits for what the web says of itself where a proxy keeps that back', async () => {
   const { fetch } = globalThis
-  const proxy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     if (String(url).endsWith('/openapi.yaml')) return new Response('<h1>Forbidden</h1>', { status: 403 })
     const { status, headers, body } = await fetch(url, init)
     return new Response(body, { status, headers: { ...Object.fromEntries(headers), [RELEASE_HEADER]: 'behind' } })
@@ -411,12 +412,11 @@ test('nothing waits for what the web says of itself where a proxy keeps that bac
   const [one] = await archersIn(here)
   await computer.create('results').set(1, { QuId: one!.QuId, QuD1Score: 299, was: { QuD1Score: one!.QuD1Score } })
   expect([await scoreOf(web, one!.QuId), await computer.sync.countWaiting()]).toEqual([299, 0])
-  proxy.mockRestore()
 })
 
 test('what an older web has no table for stays here, with those who were added meanwhile', async () => {
   const { fetch } = globalThis
-  const former = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
     const { status, headers, body } = await fetch(url, init)
     const text = (await new Response(body).text()).replace(/"MwGates":\[[^\]]*\],/, '')
     return new Response(status === 304 ? null : text, { status, headers })
@@ -427,7 +427,6 @@ test('what an older web has no table for stays here, with those who were added m
   await comeHome()
   const gates = 'SELECT EnCode FROM MwGates JOIN Entries ON EnId = GaEntry WHERE EnId < 2000000000'
   expect([await here.query(gates), await computer.sync.countWaiting()]).toEqual([[{ EnCode: '900002B' }], 0])
-  former.mockRestore()
 })
 
 test('a phase that is opened here lets pass what it has held up', async () => {
