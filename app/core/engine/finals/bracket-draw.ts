@@ -48,12 +48,11 @@ export const buildShootOffRanks = (order: Order = {}, individuals: FinalsState['
 
 /**
  * The ranks of a draw that was made elsewhere. The place of somebody who is gone since goes to the first one who was left
- * out, so that all others keep theirs. Behind the brackets, everybody is ranked by what counts here.
+ * out of all brackets, so that all others keep theirs. Behind these, everybody is ranked by what counts here.
  */
 function ranksSince(order: Order | undefined, { main, levels }: Pick<StoredBrackets, 'main' | 'levels'>) {
-  const { event, individuals } = main
-  const { last } = windowOf(event)
-  const lastDrawn = Math.max(...[main, ...levels].map(({ event }) => windowOf(event).last))
+  const { individuals } = main
+  const last = Math.max(...[main, ...levels].map(({ event }) => windowOf(event).last))
   const rankHere = (id: number) => individuals.get(id)!.IndRank
   const given = buildShootOffRanks(order, individuals)
   const placed = new Map([...given].map(([id, rank]) => [rank, id]))
@@ -64,8 +63,7 @@ function ranksSince(order: Order | undefined, { main, levels }: Pick<StoredBrack
     .filter((id) => rankHere(id) && !given.has(id))
     .sort((one, other) => rankHere(one) - rankHere(other))
   const behind = [...leftOut.map(([id]) => id), ...come]
-  const inside = Array.from({ length: last }, (_, index) => placed.get(index + 1) ?? behind.shift())
-  const drawn = [...inside, ...behind.splice(0, lastDrawn - last)]
+  const drawn = Array.from({ length: last }, (_, index) => placed.get(index + 1) ?? behind.shift())
   const others = behind.sort((one, other) => rankHere(one) - rankHere(other))
   return new Map([...drawn, ...others].flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])))
 }

@@ -3,6 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { useDatabase } from '../../../../tests/support/databases'
 import { insertRaces } from '../../../../tests/support/races'
 import type { Database } from '../../db/database'
+import type { FinalsRow, IndividualsRow } from '../../db/schema'
 import type { Api } from '../operations/domains'
 import { stores } from '../operations/stores'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
@@ -125,6 +126,31 @@ test('a draw ranks everybody behind the cut on the web by what counts there, who
   await stores.brackets(web).enterMatch(1, 'CLS1F', 8, { mode: 'result', sides: [{ matchNo: 8, score: 6 }] })
   await recomputeQualificationRanking(web, 1)
   expect(await ranks(web)).toEqual(expected)
+})
+
+test('whoever is gone on the web leaves his place in a draw to the first one behind, and moves nobody else', async () => {
+  const competition = createCompetition({ archers: 12, individualEvents: 1, teamEvents: 0, arrows: 36 })
+  const [main] = competition.Events
+  Object.assign(main!, { EvFinalFirstPhase: 2, EvNumQualified: 4 })
+  competition.Events.push({ ...main!, EvCode: 'LEVEL', EvCodeParent: main!.EvCode, EvFirstQualified: 5 })
+  for (const db of both) {
+    await insertCompetition(db, competition)
+    await recomputeQualificationRanking(db, 1)
+  }
+  const draw = await keep('brackets', 'shootOff', 1, main!.EvCode, {})
+  const slots = async (db: Database) => {
+    const rows = await db.query<FinalsRow>('SELECT * FROM Finals WHERE FinAthlete > 0 ORDER BY FinEvent, FinMatchNo')
+    return rows.map(({ FinEvent, FinMatchNo, FinAthlete }) => [FinEvent, FinMatchNo, FinAthlete])
+  }
+  const [next] = await here.query<IndividualsRow>('SELECT * FROM Individuals WHERE IndRank = 9')
+  const [gone] = await here.query<IndividualsRow>('SELECT * FROM Individuals WHERE IndRank = 2')
+  await web.execute('UPDATE Entries SET EnIndFEvent = 0 WHERE EnId = ?', [gone!.IndId])
+  await run(web, draw)
+  const drawn = await slots(here)
+  expect(drawn).toHaveLength(8)
+  expect(await slots(web)).toEqual(
+    drawn.map(([event, match, id]) => [event, match, id === gone!.IndId ? next!.IndId : id]),
+  )
 })
 
 test('nothing is deleted on which others have gone on working', async () => {
