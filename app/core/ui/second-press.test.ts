@@ -69,11 +69,14 @@ test('whoever is in a hurry tries again what he has missed, presses the next but
   tap(next!)
   key(golds!, '9')
   tap(next!)
+  // A thumb comes down before the other one has left.
+  send(new MouseEvent('pointerdown', { bubbles: true, clientX: 80 }), one!)
+  tap(next!)
   key(save!)
-  expect(heard).toHaveBeenCalledTimes(10)
+  expect(heard).toHaveBeenCalledTimes(11)
   // A key that is held down presses once.
   key(save!, 'Enter', true)
-  expect(heard).toHaveBeenCalledTimes(10)
+  expect(heard).toHaveBeenCalledTimes(11)
 })
 
 test('a label passes its press on to its box, and the second one takes nothing back', () => {

@@ -93,6 +93,15 @@ export function ignoreSecondPresses() {
   /** The field of the label that was pressed, which the browser presses at once. */
   let passedOn: Element | null | undefined
 
+  // Two thumbs on a keypad press without a click: that, too, is typed in between.
+  window.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (controlOf(event) !== tap?.control && !isSecondTap(event)) tap = undefined
+    },
+    true,
+  )
+
   // Else what has come up would have the focus, and hear the next Enter.
   window.addEventListener(
     'mousedown',
