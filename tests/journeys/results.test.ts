@@ -214,6 +214,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     for (const count of ['2', '3', '5', '4', '41']) {
       await page.keyboard.type(count)
       await page.keyboard.press('Enter')
+      // Some press it twice.
+      if (count === '3') await page.keyboard.press('Enter')
     }
     const lines = page.getByRole('row')
     await lines.nth(1).getByText('Saved').waitFor()

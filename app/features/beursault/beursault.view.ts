@@ -17,6 +17,9 @@ export const createViewModel = createBeursaultViewModel
 
 const DIGITS = 2
 
+/** So soon after one that ends a number, an Enter is the same press of a hand that trembles, and skips no zone. */
+const SAME_PRESS_MILLISECONDS = 300
+
 /** The zones from the centre outwards. */
 const zonesOf = ({ state: { top } }: BeursaultViewModel) => Array.from({ length: top }, (_, index) => top - index)
 
@@ -188,10 +191,14 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     if (shown[row + 1]) select(grid(), { row: row + 1, column: 0 })
     else entry.at = null
   }
+  /** When a number was last ended by Enter. */
+  let endedAt = 0
   /** Goes on zone by zone: whoever types a card again follows it to its end, as on a line that was empty. */
-  function goOn() {
+  function goOn(isTyped: boolean) {
     const { at } = entry
-    if (!at) return
+    const now = performance.now()
+    if (!at || (!isTyped && now - endedAt < SAME_PRESS_MILLISECONDS)) return
+    if (isTyped) endedAt = now
     if (at.column + 1 < zones.length) select(grid(), { row: at.row, column: at.column + 1 })
     else nextLine(at.row)
   }
