@@ -11,9 +11,6 @@ const OWN_SELECTION = 'marwen-shell-session'
 
 const ownSelection = (): ShellSessionState => parseRecord(sessionStorage.getItem(OWN_SELECTION) ?? '')
 
-/** Has the page work on what is selected in the database: the id that it knew may be another competition's by now. */
-export const forgetSelection = () => sessionStorage.removeItem(OWN_SELECTION)
-
 /**
  * The competition and the shooting session that the page works on. It stays there, also through a reload, whatever other
  * tabs open. A new one begins in that of the tab in front, whose link may have opened it.
@@ -27,7 +24,8 @@ export function createSessionService({
 }) {
   let state: ShellSessionState = {}
 
-  onPageEvent('marwen:database-replaced', forgetSelection)
+  // The id that this page knew may be another competition's by now.
+  onPageEvent('marwen:database-replaced', () => sessionStorage.removeItem(OWN_SELECTION))
 
   function keep(next: ShellSessionState) {
     sessionStorage.setItem(OWN_SELECTION, JSON.stringify(next))

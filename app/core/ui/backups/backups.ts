@@ -1,6 +1,5 @@
 import { BACKUP_REASONS, type BackupSettings, GLOBAL_CODE, safeCode } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
-import { forgetSelection } from '../../services/session.service'
 import { forgetRestored } from '../lock/lock-state'
 import { openConfirmDialog } from '../modal/dialogs'
 import type { Services } from '../services'
@@ -153,7 +152,6 @@ export async function restoreHubBackup(backupId: string, hub: HubBackups) {
     await saveService.whenIdle()
     await backupService.restoreBackup({ backupId, tournamentCode: item.tournamentCode })
     forgetRestored()
-    forgetSelection()
     toastService.success(
       i18n.t('settings.backup.feedback.restored', 'Backup restored. A safety backup was created first.'),
     )
