@@ -81,7 +81,7 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
         if (phase) requireSize({ ...event, EvFinalFirstPhase: phase }, phases)
         requireKnown(brackets, known)
 
-        const { last: lastBefore } = windowOf(event)
+        const before = { ...event }
         Object.assign(event, { EvFinalFirstPhase: phase, EvNumQualified: numQualified })
         const { first, last } = windowOf(event)
         for (const row of state === main ? individuals.values() : []) {
@@ -90,13 +90,11 @@ export function createBracketStore(db: Database, { team = false }: { team?: bool
         startOver(brackets)
         const key = { EvTournament: competition.ToId, EvCode: event.EvCode, EvTeamEvent: event.EvTeamEvent }
         await dropLostRounds(db, { ...key, EvFinalFirstPhase: phase })
+        const below = state === main ? [...levels, ...main.below].map(({ event }) => event) : []
+        const moved = followCut(event, before, below)
         await saveState(db, brackets, [
           updateRows('Events', { EvFinalFirstPhase: phase, EvNumQualified: numQualified }, key),
-          ...(state === main ? levels : []).flatMap((level) => {
-            const places = followCut(event, level.event, last - lastBefore)
-            const { EvCode } = level.event
-            return Object.keys(places).length ? [updateRows('Events', places, { ...key, EvCode })] : []
-          }),
+          ...[...moved].map(([EvCode, places]) => updateRows('Events', places, { ...key, EvCode })),
           ...takeBack(brackets),
         ])
         await recomputeQualificationRanking(db, tournamentId)

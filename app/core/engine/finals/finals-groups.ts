@@ -3,7 +3,8 @@ import type { EventClassRow, EventsRow } from '../../db/schema'
 import { notNegative, positive } from '../../numbers'
 import { type Fields, isRecord } from '../../records'
 import { largestPowerOfTwoIn } from '../rules/classification-events'
-import { windowOf } from './bracket'
+import { isSameCode } from '../rules/codes'
+import { isLevel, windowOf } from './bracket'
 import { GROUP_TYPES, type GroupType } from './group-types'
 import { decodeAthTarget, encodeAthTarget, numQualifiedByPhase, phaseLadder, selectableStartPhases } from './phases'
 
@@ -134,13 +135,33 @@ function placesAfterCut(group: Pick<EventsRow, 'EvEventName'>, first: number, co
 }
 
 /**
- * How a level follows when its group's cut moves by `shift` places. One that could as well take the losers of a larger
- * bracket keeps its places.
+ * The places that the levels among the events below a group get when it is resized, by their codes: one behind the other
+ * after its cut. One that the group has grown over keeps its own where it can take those who lose there.
  */
-export function followCut(group: Pick<EventsRow, 'EvEventName'>, level: Level, shift: number) {
-  const { EvFirstQualified, EvNumQualified } = level
-  const isForLosers = EvNumQualified === largestPowerOfTwoIn(EvFirstQualified - 1)
-  return isForLosers ? {} : placesAfterCut(group, EvFirstQualified + shift, EvNumQualified, level)
+export function followCut(
+  group: Level,
+  before: Level,
+  below: readonly (Level & Pick<EventsRow, 'EvCode' | 'EvCodeParent'>)[],
+) {
+  const moved = new Map<string, ReturnType<typeof placesAfterCut>>()
+  // Without finals, there is no cut.
+  if (!group.EvNumQualified) return moved
+  const isOfLosers = (event: (typeof below)[number]) =>
+    below.some((above) => isSameCode(above.EvCode, event.EvCodeParent) && !isLevel(event, above))
+  let { last } = windowOf(group)
+  for (const event of below.toSorted((one, other) => one.EvFirstQualified - other.EvFirstQualified)) {
+    const { EvCode, EvFirstQualified, EvNumQualified } = event
+    if (isOfLosers(event)) continue
+    const isBehind = isLevel(event, group)
+    const fits = EvNumQualified === largestPowerOfTwoIn(EvFirstQualified - 1)
+    if (!isLevel(event, before) || (!isBehind && fits)) {
+      if (isBehind) last = Math.max(last, windowOf(event).last)
+      continue
+    }
+    if (EvFirstQualified !== last + 1) moved.set(EvCode, placesAfterCut(group, last + 1, EvNumQualified, event))
+    last += EvNumQualified
+  }
+  return moved
 }
 
 /**

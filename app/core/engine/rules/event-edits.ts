@@ -142,24 +142,22 @@ async function followBracket(db: Database, row: EventsRow, { stored, below }: Ev
  * they are, and so do all of them where it asks for the places that they give. Levels stay behind the cut.
  */
 function classificationOf(row: EventsRow, edit: EventEdit): EventsRow[] {
-  const { stored, fields, rules } = edit
-  const shift = stored ? windowOf(row).last - windowOf(stored).last : 0
-  const wasLevel = (event: EventsRow) => stored !== undefined && isLevel(event, stored)
-  const levels = edit.below
-    .filter(wasLevel)
-    .map((level) => (shift ? { ...level, ...followCut(row, level, shift) } : level))
-  const below = [...edit.below.filter((event) => !wasLevel(event)), ...levels]
+  const { stored, below, fields, rules } = edit
   const present = modeOf(edit)
   // All places of another size are others.
   const mode = String(fields.MarwenRankingMode ?? '').trim() || present
   const places = getRankingPlacesForMode(mode, row.EvNumQualified)
-  if (row.EvCodeParent || places === getRankingPlacesForMode(present, stored?.EvNumQualified ?? 0)) {
-    return below
-  }
-  const staying = levels.filter((level) => isLevel(level, row))
-  const standing = new Map(
-    below.filter((event) => !staying.includes(event)).map((event) => [firstPlaceOf(event), event]),
-  )
+  const isKept = row.EvCodeParent || places === getRankingPlacesForMode(present, stored?.EvNumQualified ?? 0)
+
+  const levels = below.filter((event) => stored && isLevel(event, stored))
+  const isResized = stored && windowOf(row).last !== windowOf(stored).last
+  const moved = isResized ? followCut(row, stored, isKept ? below : levels) : new Map()
+  const follow = (event: EventsRow): EventsRow => ({ ...event, ...moved.get(event.EvCode) })
+  if (isKept) return below.map(follow)
+
+  const staying = levels.map(follow).filter((level) => isLevel(level, row))
+  const others = below.filter(({ EvCode }) => !staying.some((level) => level.EvCode === EvCode))
+  const standing = new Map(others.map((event) => [firstPlaceOf(event), event]))
   const codes = rules.events.filter((event) => event.EvTeamEvent === row.EvTeamEvent).map(({ EvCode }) => EvCode)
   const kept = new Map([...standing].map(([place, { EvCode }]) => [place, EvCode]))
   const classification = classificationEvents(row, places, [...codes, row.EvCode], kept).map((event) => {
