@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
+import { insertRows } from '../../app/core/db/statements'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
@@ -20,15 +21,20 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   const onPad = (page: Page, archer: string) => page.locator('[data-role=badge]', { hasText: archer }).waitFor()
 
   test('a session is typed by keyboard alone; what a colleague has entered meanwhile is not undone', async () => {
-    await withDatabase(async (db) => {
-      const competition = createCompetition({ archers: 6, arrows: 0 })
-      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
-      await insertCompetition(db, competition)
-    })
+    const competition = createCompetition({ archers: 6, arrows: 0 })
+    Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+    const { Entries, Qualifications } = competition
+    await withDatabase((db) => insertCompetition(db, { ...competition, Entries: [], Qualifications: [] }))
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/results', 'Results')
     await page.getByTitle('Grand Prix du Val de Loire / Results').waitFor()
+    // Whoever has looked there before the archers came finds them as soon as he is back.
+    await page.getByRole('button', { name: 'By distance' }).click()
+    await withDatabase((db) =>
+      db.transaction([...insertRows('Entries', Entries), ...insertRows('Qualifications', Qualifications)]),
+    )
+    await page.reload()
     await onPad(page, '1A')
     await expectAccessible(page)
 

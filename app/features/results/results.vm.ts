@@ -125,8 +125,10 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const course = courseOf(archers)
   const place = placeInTab<TypingPlace>('scores', tournamentId, competition.user)
   const kept = place.read()
-  // There may be fewer distances by now.
-  const former = kept && distances.includes(kept.spot.distance) ? kept : undefined
+  /** There may be fewer distances by now, or other archers. */
+  const isThere = ({ distance, archer, behind = 0 }: Spot) =>
+    distances.includes(distance) && [archer, behind].some((id) => book.row(id))
+  const former = kept && isThere(kept.spot) ? kept : undefined
   const entry = former?.entry ?? createScoreEntry('score')
   Object.assign(padSettings, former?.settings)
   const state = {
