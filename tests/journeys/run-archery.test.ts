@@ -69,6 +69,14 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await press(/^102 /)
     await page.locator('.race-athlete .race-bib').getByText('102').waitFor()
 
+    // Nor does a reload lose what stands in a field.
+    const note = page.getByLabel('Referees’ note')
+    await note.fill('Targets reset')
+    await page.reload()
+    await page.getByRole('tab', { name: 'Race entry' }).click()
+    await press(/^102 /)
+    await expect.poll(() => note.inputValue()).toBe('Targets reset')
+
     // A stray key takes no time away.
     await page.keyboard.type('102\n')
     await page.keyboard.press('Delete')

@@ -138,7 +138,7 @@ export function bindRaceTab(container: HTMLElement, vm: RunArcheryViewModel) {
     if (text === shown) return true
     if (!text) {
       input.value = shown
-      removeTime(row, field)
+      drawAfterPress(container, () => removeTime(row, field))
       return false
     }
     const { seconds = 0, problem } = readTime(t, row, vm.race()!.format, field, text)
