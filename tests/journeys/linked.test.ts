@@ -40,7 +40,6 @@ test('a competition is taken along, scored without a network, and brought back',
   await page.getByText('On this computer, got').waitFor()
   await expectAccessible(page)
 
-  await openScreen(page, '/dashboard', 'Grand Prix')
   await openScreen(page, '/results', 'Results')
   await page.getByRole('button', { name: 'Connected to the web' }).waitFor()
   await page.locator('[data-role=badge]', { hasText: '1A' }).waitFor()

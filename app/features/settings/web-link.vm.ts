@@ -4,6 +4,7 @@ import { sendPageEvent } from '../../core/page-events'
 import type { LinkDetails, LinkStatus, PulledTournament, RemoteTournaments } from '../../core/platform/desktop-api'
 import { recordOf } from '../../core/records'
 import { dataOf } from '../../core/repositories/linked/remote-answer'
+import { selectedTournamentOf } from '../../core/services/session.service'
 import { startAnew } from '../../core/start-anew'
 import type { ServiceLocator } from '../../core/ui/services'
 
@@ -13,6 +14,7 @@ type Busy = '' | 'unlink' | `pull ${string}` | `push ${number}`
 export async function createWebLinkViewModel(locator: ServiceLocator) {
   const remote = locator.get('platform').remote!
   const i18n = locator.get('i18n')
+  const sessionService = locator.get('sessionService')
   const state = {
     status: { linked: false } as LinkStatus,
     /** Nothing while they are read, or where they cannot be. */
@@ -46,6 +48,10 @@ export async function createWebLinkViewModel(locator: ServiceLocator) {
   /** Pages know competitions by ids that may be others now. */
   async function take(asked: Promise<PulledTournament | null>) {
     const pulled = await asked
+    // Who has just got his first competition goes on in it.
+    if (pulled && !selectedTournamentOf(await sessionService.load())) {
+      await sessionService.save({ selectedTournamentId: pulled.toId, selectedTournamentCode: pulled.code })
+    }
     if (pulled?.isMoved) startAnew()
     sendPageEvent('marwen:remote-sync-changed')
     sendPageEvent('marwen:shell-meta-changed')
