@@ -126,6 +126,27 @@ test('arrows and a sum typed in their place wait in their order, each with what 
   for (const { id } of page.list()) page.drop(id)
 })
 
+const setStatus = (page: Page, enIds: number[], status: number) =>
+  page.save('participants', 'setStatus', [7, { enIds, status }], LABEL)
+
+test.each([
+  ['for one of them', (page: Page) => setStatus(page, [2], 0)],
+  ['in his details', (page: Page) => page.save('participants', 'saveDetails', [7, 2, { status: 0 }], LABEL)],
+  ['at the desk', (page: Page) => page.save('greffe', 'setExempt', [7, { enIds: [2], exempt: true }], LABEL)],
+])('a change of several archers joins none from before something else was changed %s', async (_, change) => {
+  const page = openPage()
+  trouble = 'offline'
+  rename(page, 'Old', 'One')
+  await pass()
+  setStatus(page, [1, 2], 8)
+  change(page)
+  setStatus(page, [1, 2], 8)
+  setStatus(page, [1, 2], 1)
+  expect(page.list()).toHaveLength(4)
+  expect(page.list().at(-1)).toMatchObject({ args: [7, { enIds: [1, 2], status: 1 }] })
+  for (const { id } of page.list()) page.drop(id)
+})
+
 test('answers to several questions wait apart, so that one refusal holds up no other', async () => {
   const page = openPage()
   trouble = 'offline'

@@ -1,11 +1,11 @@
 import {
   canJoin,
+  canTouchSame,
   concernSame,
   isRepeatable,
   joinChanges,
   overStored,
   takeOver,
-  touchSame,
 } from '../engine/operations/changes'
 import type { Operation } from '../engine/operations/declare'
 import { type Api, operations } from '../engine/operations/domains'
@@ -70,11 +70,14 @@ const outdated = (save: Pending): Pending => ({
 })
 
 const isBeside = (one: Save, other: Save) =>
-  one !== other && !isOutdated(one) && !isOutdated(other) && one.user === other.user && one.domain === other.domain
+  one !== other && !isOutdated(one) && !isOutdated(other) && one.user === other.user
 const isAbout = (one: Save, other: Save) =>
-  isBeside(one, other) && one.name === other.name && concernSame(operationOf(one), one.args, other.args)
-const touchesSame = (one: Save, other: Save) =>
-  isBeside(one, other) && touchSame([operationOf(one), one.args], [operationOf(other), other.args])
+  isBeside(one, other) &&
+  one.domain === other.domain &&
+  one.name === other.name &&
+  concernSame(operationOf(one), one.args, other.args)
+const canTouch = (one: Save, other: Save) =>
+  isBeside(one, other) && canTouchSame([operationOf(one), one.args], [operationOf(other), other.args])
 
 interface Collaborators {
   /** Their requests give up early, since a save can go again. */
@@ -212,7 +215,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
       return changed()
     }
     for (const other of saves) if (other.state === 'refused' && isAbout(save, other)) replace(other, save)
-    const earlier = saves.findLast((other) => other.state !== 'refused' && touchesSame(save, other))
+    const earlier = saves.findLast((other) => other.state !== 'refused' && canTouch(save, other))
     const mayWait = earlier?.state === 'waiting' && !earlier.wasSent && isAbout(save, earlier)
     if (mayWait && canJoin(operationOf(save), earlier.args, save.args)) {
       const { label, shownIn, args, outcomes } = save

@@ -18,23 +18,30 @@ export const isDeletion = (name: string) => /^(delete|remove)/.test(name)
 /** Values in a record are told apart by their names. */
 const nameIn = (value: unknown) => (isGroup(value) ? Object.keys(value) : (value ?? null))
 
-/** A change with its operation. */
-type Made = readonly [operation: Operation, args: Args]
-
-/** Whether two changes touch the same thing, be it by different operations of a domain: then they stay in their order. */
-export function touchSame([one, first]: Made, [other, second]: Made): boolean {
-  const keys = one.keys?.filter((key) => other.keys?.includes(key))
-  if (!keys || (one !== other && !keys.length)) return false
-  const named = (operation: Operation, args: Args) => {
-    const { params, sent } = splitArguments(operation, args)
-    return [params, keys.map((key) => nameIn(recordOf(sent)[key]))]
-  }
-  return isSame(named(one, first), named(other, second))
+/** What the path and the keys of a change name. */
+function namedBy(operation: Operation, args: Args): Fields {
+  const { params, sent } = splitArguments(operation, args)
+  return { ...params, ...Object.fromEntries((operation.keys ?? []).map((key) => [key, nameIn(recordOf(sent)[key])])) }
 }
 
 /** Whether two changes concern the same thing, so that the later one can take the place of the earlier. */
 export const concernSame = (operation: Operation, one: Args, other: Args) =>
-  touchSame([operation, one], [operation, other])
+  operation.keys !== undefined && isSame(namedBy(operation, one), namedBy(operation, other))
+
+/** What is left out can stand for anything, and of several things one is enough. */
+const canMeet = (one: unknown, other: unknown) =>
+  one === null ||
+  other === null ||
+  [one].flat().some((value) => [other].flat().some((another) => isSame(value, another)))
+
+/** A change with its operation. */
+type Made = readonly [operation: Operation, args: Args]
+
+/** Whether two changes can touch the same thing, as nothing that both name tells them apart: then their order counts. */
+export function canTouchSame(one: Made, other: Made): boolean {
+  const [named, others] = [namedBy(...one), namedBy(...other)]
+  return Object.keys(named).every((name) => !(name in others) || canMeet(named[name], others[name]))
+}
 
 /** Whether one change can say what two of the same thing say. */
 export function canJoin(operation: Operation, one: Args, other: Args): boolean {
