@@ -51,7 +51,9 @@ export const isUserAdmin = (request: ApiRequest) =>
 /** Lets an administrator pass, and everybody while there is none. */
 export async function requireAdminIfAny(request: ApiRequest) {
   const { admins } = await createAccountsStore(request.tenantDb).count()
-  await (admins ? requireUserAdmin(request) : requireTables(request))
+  if (admins) return requireUserAdmin(request)
+  // With its tables, a database loses its administrators. Where it says that all may do everything, they restore it.
+  if ((await createSignInSettingsStore(request.tenantDb).read()).enabled) await requireTables(request)
 }
 
 /** What only an administrator may do, even while sign-in is off: it concerns the accounts as well. */
