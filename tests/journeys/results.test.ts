@@ -219,9 +219,16 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     // Enter calls the next archer behind the last zone alone.
     for (const count of ['2', '3', '5', '4', '41']) {
       await page.keyboard.type(count)
-      await page.keyboard.press('Enter')
-      // Some press it twice.
-      if (count === '3') await page.keyboard.press('Enter')
+      // A hand that trembles presses it twice at once.
+      await page.evaluate(
+        (presses) => {
+          const enter = { key: 'Enter', bubbles: true, cancelable: true }
+          for (let press = 0; press < presses; press++) {
+            document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', enter))
+          }
+        },
+        count === '3' ? 2 : 1,
+      )
     }
     const lines = page.getByRole('row')
     await lines.nth(1).getByText('Saved').waitFor()
@@ -237,6 +244,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.press('Escape')
     await expectAccessible(page)
     await expect.poll(async () => (await stored()).slice(0, 3)).toEqual(['31/2/3/0', '164/41/0/0', '0/0/0/0'])
+    // A second Enter on purpose leaves out a zone without arrows.
+    for (const count of ['2', '', '3']) {
+      await page.keyboard.type(count)
+      await page.keyboard.press('Enter')
+      await page.waitForTimeout(150)
+    }
 
     // A card that is typed again stays in its line, and Escape leaves what stood there.
     await lines.nth(1).getByRole('gridcell').first().click()
@@ -249,6 +262,6 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.type('9')
     await page.keyboard.press('Escape')
     await page.keyboard.press('ArrowDown')
-    await expect.poll(async () => (await stored()).slice(0, 3)).toEqual(['35/3/3/0', '164/41/0/0', '0/0/0/0'])
+    await expect.poll(async () => (await stored()).slice(0, 3)).toEqual(['35/3/3/0', '164/41/0/0', '14/2/0/0'])
   })
 })

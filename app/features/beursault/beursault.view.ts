@@ -17,8 +17,11 @@ export const createViewModel = createBeursaultViewModel
 
 const DIGITS = 2
 
-/** So soon after one that ends a number, an Enter is the same press of a hand that trembles, and skips no zone. */
-const SAME_PRESS_MILLISECONDS = 300
+/**
+ * So soon after one that ends a number, an Enter is the same press of a hand that trembles, and skips no zone. Whoever
+ * leaves an empty zone out on purpose takes longer.
+ */
+const SAME_PRESS_MILLISECONDS = 100
 
 /** The zones from the centre outwards. */
 const zonesOf = ({ state: { top } }: BeursaultViewModel) => Array.from({ length: top }, (_, index) => top - index)
