@@ -37,12 +37,6 @@ interface Options<Stored extends Read> {
 const isAbout = ({ args: [first] }: Save, tournamentId: number) =>
   (recordOf(first).tournamentId ?? first) === tournamentId
 
-/** Fields are saved once they are left, which nobody does who reloads or closes the page. */
-function leaveField(screen: Element) {
-  const field = document.activeElement
-  if (screen.contains(field) && field!.matches('input, textarea')) (field as HTMLElement).blur()
-}
-
 /**
  * What the view model of a screen about a competition begins with: all that `read` answers, in `state`, with what is not
  * stored yet laid over it, and kept current while the screen is visible. Answers nothing where there is no competition,
@@ -179,7 +173,6 @@ export async function followCompetition<Stored extends Read>(
     /** Shows what others change, until the screen has left the page. */
     follow(screen: Element) {
       if (unsaved) saveService.onChange(screen, drawSaves)
-      saveService.onLeaving(screen, () => leaveField(screen))
       keepCurrent(screen, { saveService, read: numbered(readAgain), show: showRead, pauseMilliseconds })
     },
   }
