@@ -44,7 +44,7 @@ export function approachGates({ runtime, apiClient }: Start) {
     const result = await checkServerPrerequisites({ apiClient: answers })
     if (!result.ok) {
       const { mountPrerequisitesScreen } = await i18n.withTexts(import('../../core/ui/setup/prerequisites-screen'))
-      mountPrerequisitesScreen({ mountElementId, i18n, result })
+      mountPrerequisitesScreen({ mountElementId, apiClient, i18n, result })
       return false
     }
     const status = await answers.get<SetupStatus>('/setup/status').catch(() => null)

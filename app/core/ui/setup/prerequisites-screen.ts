@@ -1,11 +1,15 @@
 import puzzleIcon from 'lucide-static/icons/puzzle.svg?raw'
 import unplugIcon from 'lucide-static/icons/unplug.svg?raw'
+import type { ApiClient } from '../../http/api-client'
 import type { I18n, Translator } from '../../i18n/i18n'
 import type { ServerCheck } from '../../server-setup'
 import { on } from '../dom'
 import { gateCard, mountGate, symbol } from '../gate/gate'
 import { html } from '../html'
-import type { PrerequisitesResult } from './prerequisites'
+import { checkServerPrerequisites, type PrerequisitesResult } from './prerequisites'
+
+/** How often a server that has not answered is asked again. */
+const PAUSE_MILLISECONDS = 5_000
 
 type Failure = Extract<PrerequisitesResult, { ok: false }>
 
@@ -62,14 +66,19 @@ const unmet = (failed: readonly ServerCheck[], i18n: Translator) => html`
   <ul class="gate__steps">${failed.map((check) => failedCheck(check, i18n))}</ul>
   ${retryButton(i18n)}`
 
-/** Says what keeps the server from working, and what to do about it. */
+/**
+ * Says what keeps the server from working, and what to do about it. Once one answers that was out of reach, the page goes
+ * on by itself: scores may wait on a phone that nobody looks at.
+ */
 export function mountPrerequisitesScreen({
   mountElementId,
+  apiClient,
   i18n,
   result: { reason, failed },
   onRetry = () => location.reload(),
 }: {
   mountElementId: string
+  apiClient: Pick<ApiClient, 'get'>
   i18n: I18n
   result: Failure
   onRetry?: () => void
@@ -78,4 +87,11 @@ export function mountPrerequisitesScreen({
   if (!gate) return
   gate.innerHTML = gateCard(reason === 'unreachable' ? unreachable(i18n) : unmet(failed, i18n)).toString()
   on(gate, 'click', 'button', onRetry)
+  if (reason !== 'unreachable') return
+  const asking = setInterval(async () => {
+    const now = await checkServerPrerequisites({ apiClient })
+    if (!now.ok && now.reason === 'unreachable') return
+    clearInterval(asking)
+    onRetry()
+  }, PAUSE_MILLISECONDS)
 }
