@@ -126,8 +126,8 @@ test('arrows and a sum typed in their place wait in their order, each with what 
   for (const { id } of page.list()) page.drop(id)
 })
 
-const setStatus = (page: Page, enIds: number[], status: number) =>
-  page.save('participants', 'setStatus', [7, { enIds, status }], LABEL)
+const setStatus = (page: Page, enIds: number[], status: number, was?: Record<number, number>) =>
+  page.save('participants', 'setStatus', [7, { enIds, status, ...(was && { was: { status: was } }) }], LABEL)
 
 test.each([
   ['for one of them', (page: Page) => setStatus(page, [2], 0)],
@@ -140,10 +140,10 @@ test.each([
   await pass()
   setStatus(page, [1, 2], 8)
   change(page)
-  setStatus(page, [1, 2], 8)
-  setStatus(page, [1, 2], 1)
+  setStatus(page, [1, 2], 8, { 1: 8, 2: 0 })
+  setStatus(page, [1, 2], 1, { 1: 8, 2: 8 })
   expect(page.list()).toHaveLength(4)
-  expect(page.list().at(-1)).toMatchObject({ args: [7, { enIds: [1, 2], status: 1 }] })
+  expect(page.list().at(-1)!.args).toEqual([7, { enIds: [1, 2], status: 1, was: { status: { 1: 8, 2: 0 } } }])
   for (const { id } of page.list()) page.drop(id)
 })
 

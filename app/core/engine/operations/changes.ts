@@ -57,7 +57,11 @@ export function canJoin(operation: Operation, one: Args, other: Args): boolean {
 function beforeBoth(earlier: Fields, earlierWas: Fields, laterWas: Fields): Fields {
   const before = Object.entries(laterWas).map(([name, seen]) => {
     const [meant, former] = [earlier[name], earlierWas[name]]
-    if (isGroup(seen) && isGroup(meant)) return [name, beforeBoth(meant, recordOf(former), seen)]
+    if (isGroup(seen) && name in earlier) {
+      // One value can be meant for several things, each of which had its own.
+      const each = isGroup(meant) ? meant : Object.fromEntries(Object.keys(seen).map((key) => [key, meant]))
+      return [name, beforeBoth(each, recordOf(former), seen)]
+    }
     return [name, name in earlier && isSame(seen, meant) ? former : seen]
   })
   return Object.fromEntries(before)
