@@ -147,6 +147,18 @@ test.each([
   for (const { id } of page.list()) page.drop(id)
 })
 
+test('a place that was freed and kept for somebody else offline says who had it before', async () => {
+  const page = openPage()
+  trouble = 'offline'
+  rename(page, 'Old', 'One')
+  await pass()
+  const place = { session: 1, target: 20, letter: 'A' }
+  page.save('fieldPlan', 'setBlocked', [7, { ...place, label: undefined, was: { label: 'Judges' } }], LABEL)
+  page.save('fieldPlan', 'setBlocked', [7, { ...place, label: 'Press', was: { label: null } }], LABEL)
+  expect(page.list().at(-1)!.args).toEqual([7, { ...place, label: 'Press', was: { label: 'Judges' } }])
+  for (const { id } of page.list()) page.drop(id)
+})
+
 test('answers to several questions wait apart, so that one refusal holds up no other', async () => {
   const page = openPage()
   trouble = 'offline'

@@ -7,7 +7,8 @@ import type { Operation } from './declare'
 
 type Args = readonly unknown[]
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+/** Nothing is sent for what is taken away, and null is read there. */
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
 
 /** Whether it can be asked for again when nobody answered: what it makes new would be made twice. */
 export const isRepeatable = ({ method, keys }: Operation) => method !== 'POST' || keys !== undefined
