@@ -11,7 +11,7 @@ const refused = (stored: object): Save[] => {
 }
 
 test.each([
-  [{ arrows: { 1: 'L' } }, 'Now: 10 · Yours: 9'],
+  [{ arrows: { 1: 'L' } }, 'Arrow 1 of the distance · Now: 10 · Yours: 9'],
   [{ typedScore: 245 }, 'Now: 245, typed as a sum. “Save mine” replaces it by the arrows alone.'],
 ])('says what arrows that were held up would replace: %j', (stored, text) => {
   expect(renderUnsaved(refused(stored), createI18n()).toString()).toContain(text)

@@ -39,7 +39,8 @@ function readConflicts({ name, args, error }: Save) {
   }
   return conflicts
     .filter(({ path }) => path[0] === 'sides')
-    .map(({ stored, own }) => ({
+    .map(({ path, stored, own }) => ({
+      path,
       stored: enteredText(stored as EnteredSide[]),
       own: enteredText(own as EnteredSide[]),
     }))
@@ -50,7 +51,7 @@ function renderConflicts(save: Save, { t }: Translator, wordsOf?: Wording) {
   const hasArrows = ['setArrowString', 'writeQualificationScore'].includes(save.name)
   const printed: Wording = (value) => (hasArrows && typeof value === 'string' ? printOf(value) : value)
   const shown = (value: unknown) => String((wordsOf ?? printed)(value) || '—')
-  return readConflicts(save).map(({ stored, own }) => {
+  return readConflicts(save).map(({ path: [kind, place = ''], stored, own }) => {
     // Arrows that come late would leave of a whole card what they make up.
     const isTypedSum = hasArrows && own === undefined && Number(stored) > 0
     const text = isTypedSum
@@ -60,7 +61,9 @@ function renderConflicts(save: Save, { t }: Translator, wordsOf?: Wording) {
           'Now: {stored}, typed as a sum. “{save}” replaces it by the arrows alone.',
         )
       : t('shell.unsaved.conflict', { stored: shown(stored), own: shown(own) }, 'Now: {stored} · Yours: {own}')
-    return html`<span class="mw-list__note">${text}</span>`
+    // Arrows of several ends may have waited together.
+    const arrow = hasArrows && kind === 'arrows' && t('shell.unsaved.arrow', { n: place }, 'Arrow {n} of the distance')
+    return html`<span class="mw-list__note">${arrow && `${arrow} · `}${text}</span>`
   })
 }
 
