@@ -155,10 +155,15 @@ export async function openLineups(vm: FinalsViewModel, { event, entrants }: Brac
       )
       try {
         await storeChange(vm, saving)
-      } finally {
-        // Somebody else may have changed the team, and so be the reason for a refusal.
-        begin(await readLineup(id))
+      } catch (error) {
+        // Somebody else may have changed the team, and so be the reason.
+        const read = await readLineup(id).catch(() => lineup!)
+        const isIn = (archers: Lineup['candidates'], archer: number) => archers.some(({ id }) => id === archer)
+        if (isIn(read.members, change.out) && isIn(read.candidates, change.in)) lineup = read
+        else begin(read)
+        throw error
       }
+      begin(await readLineup(id))
       return true
     },
   })
