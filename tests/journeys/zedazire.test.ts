@@ -45,6 +45,8 @@ test('what is typed by hand stays under the finger while the camera fails', asyn
   await open(page, 9)
   await page.evaluate(() => {
     const camera = new Promise<MediaStream>((_, fail) => window.addEventListener('test:no-camera', fail))
+    // The screen may ask for it only after that, once it can read codes.
+    camera.catch(() => {})
     navigator.mediaDevices.getUserMedia = () => camera
   })
   await openTab(page, 'Scan')
