@@ -167,6 +167,8 @@ describe.each(DIALECTS)('what people open on %s', (dialect) => {
       await Promise.all([1, 2].map(() => ask(person, 'GET /tournaments/1/locks')))
     }
     const list = async () => (await ask('owner', 'GET /backups')).map(({ id }: BackupEntry) => id)
+    // A copy is made beside the answers, which takes a busy machine a while.
+    const expectList = (ids: string[]) => expect.poll(list, { timeout: 10_000 }).toEqual(ids)
     vi.useFakeTimers({ toFake: ['Date'] })
     await createSettingsStore(db).setSetting('backup', '{"onStartup":false}')
     await open(0, 'scorer')
@@ -174,18 +176,15 @@ describe.each(DIALECTS)('what people open on %s', (dialect) => {
     await open(0.5, 'scorer')
     for (const person of ['everywhere', 'owner', 'stranger', 'elsewhere'] as const) await open(1, person)
     await open(2, 'scorer')
-    await vi.waitUntil(async () => (await list()).length)
-    expect(await list()).toEqual(['TEST1_2027-05-01_10-00_auto_startup'])
+    await expectList(['TEST1_2027-05-01_10-00_auto_startup'])
 
     // Nobody has changed anything since.
     await open(3, 'reader')
-    await vi.waitFor(async () => expect(await list()).toEqual(['TEST1_2027-05-01_11-00_auto_startup']))
+    await expectList(['TEST1_2027-05-01_11-00_auto_startup'])
     await db.execute("UPDATE Entries SET EnName = 'Anna' WHERE EnTournament = 1")
     await open(3.5, 'reader')
     await open(4, 'organizer')
-    await vi.waitFor(async () =>
-      expect(await list()).toEqual(['TEST1_2027-05-01_12-00_auto_startup', 'TEST1_2027-05-01_11-00_auto_startup']),
-    )
+    await expectList(['TEST1_2027-05-01_12-00_auto_startup', 'TEST1_2027-05-01_11-00_auto_startup'])
   })
 })
 
