@@ -31,8 +31,15 @@ const TRAITS: ((node: Node) => string)[] = [
   (node) => (node instanceof Element && !nameOf(node) ? node.nodeName : ''),
 ]
 
+const kindOf = (node: Node) => node.nodeName + (node instanceof Element ? nameOf(node) : '')
+
 /** Finds what stands on the page already for each node drawn anew, and takes the rest away. */
 function recognize(shown: readonly ChildNode[], drawn: readonly ChildNode[]) {
+  const [[before], [after]] = [shown, drawn]
+  // Two that stand alone need no look at what they hold.
+  if (shown.length === 1 && drawn.length === 1 && kindOf(before!) === kindOf(after!))
+    return new Map([[after!, before!]])
+
   const found = new Map<ChildNode, ChildNode>()
   const others = new Set(shown)
   for (const traitOf of TRAITS) {

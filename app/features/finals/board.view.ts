@@ -20,6 +20,7 @@ import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { createItems, setChildren } from '../../core/ui/items'
+import { matchDraftsOf } from '../../core/ui/match/match-drafts'
 import { openPlacesText } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
 import { renderMatch } from './match-card'
@@ -66,12 +67,13 @@ function renderRounds(vm: FinalsViewModel, state: FinalsState, rounds: readonly 
 function renderBracket(
   vm: FinalsViewModel,
   state: FinalsState,
+  rounds: readonly BracketRound[],
   isHidden: (phase: number) => boolean = () => false,
 ): Html {
   const { EvCode } = state.event
   return html`
     <div class="finals-bracket">
-      ${buildBracket(state).map(
+      ${rounds.map(
         (round) => html`
           <section class="finals-round" data-key="${round.phase}" data-phase="${round.phase}" ${isHidden(round.phase) && html`hidden="until-found"`}>
             <h3 class="mw-frame__top">${headingOf(round, state, vm.i18n)}</h3>
@@ -89,14 +91,15 @@ function renderClassification(vm: FinalsViewModel, { event, isLevel, from, to }:
     : event.EvShootOff === 1
       ? t('finals.classificationHelp', 'Played by the archers knocked out in the main bracket, for these places.')
       : t('finals.classificationWaiting', 'Filled automatically with the archers knocked out in the main bracket.')
-  const open = buildBracket(state).flatMap(({ matches }) => matches.filter(isOpen)).length
+  const rounds = buildBracket(state)
+  const open = rounds.flatMap(({ matches }) => matches.filter(isOpen)).length
   return foldOut(
     {
       id: `finals-${event.EvCode}`,
       title: t('finals.classification', { from, to }, 'Places {from} to {to}'),
       note: open ? t('finals.toScore', { n: open }, 'To score: {n}') : undefined,
     },
-    html`<p class="mw-muted">${help}</p>${renderBracket(vm, state)}`,
+    html`<p class="mw-muted">${help}</p>${renderBracket(vm, state, rounds)}`,
   )
 }
 
@@ -164,7 +167,7 @@ export function renderBoard(vm: FinalsViewModel, detail: BracketDetail): Html {
     ${renderRounds(vm, state, rounds)}
     <div class="mw-frame mw-frame--cards finals-board" data-role="board" tabindex="0" role="group" aria-label="${t('finals.bracket', 'Bracket')}">
       ${renderPodium(detail, i18n)}
-      ${renderBracket(vm, state, isHidden)}
+      ${renderBracket(vm, state, rounds, isHidden)}
       <p class="mw-muted finals-legend">${t('finals.legend', 'Click a match to enter its score. Winners move on automatically. * = won the shoot-off.')}</p>
       ${detail.classification.map((bracket) => renderClassification(vm, bracket))}
     </div>`
@@ -202,8 +205,8 @@ export function createMatches(screen: HTMLElement, vm: FinalsViewModel) {
         matches.map((match) => ({ list: `${code}/${phase}`, key: `${code}/${match[0].FinMatchNo}`, state, match })),
       ),
     )
-    const alike = alikeWhenCut(vm.detail().entrants)
-    const elements = items.draw(matches.map(({ key, state, match }) => [key, renderMatch(vm, state, match, alike)]))
+    const shared = { alike: alikeWhenCut(vm.detail().entrants), drafts: matchDraftsOf(vm) }
+    const elements = items.draw(matches.map(({ key, state, match }) => [key, renderMatch(vm, state, match, shared)]))
     const byList = groupBy(elements.keys(), (index) => matches[index]!.list)
     for (const list of lists) {
       const own = byList.get(list.dataset.matches!) ?? []

@@ -9,7 +9,7 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { irmName } from '../../core/ui/match/entered-text'
 import { scoreOf } from '../../core/ui/match/match-draft'
-import { keptMatch, matchDraftsOf } from '../../core/ui/match/match-drafts'
+import { keptMatch, type MatchDrafts } from '../../core/ui/match/match-drafts'
 import type { FinalsViewModel } from './finals.vm'
 
 function scoreText(state: FinalsState, side: MatchRow): string {
@@ -17,8 +17,15 @@ function scoreText(state: FinalsState, side: MatchRow): string {
   return `${scoreOf(state, side)}${side.FinTie === WON_SHOOT_OFF ? '*' : ''}`
 }
 
-/** A match of a bracket, which opens to be scored. Where they are cut, names among `alike` are so at their beginning. */
-export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match, alike: ReadonlySet<string>): Html {
+/** What all matches of a screen share. */
+interface Shared {
+  /** The names that are cut at their beginning, where they are cut. */
+  alike: ReadonlySet<string>
+  drafts: MatchDrafts
+}
+
+/** A match of a bracket, which opens to be scored. */
+export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Match, { alike, drafts }: Shared): Html {
   const { i18n } = vm
   const { t } = i18n
   const status = matchStatus(match)
@@ -47,7 +54,7 @@ export function renderMatch(vm: FinalsViewModel, state: FinalsState, match: Matc
       </span>`
   }
 
-  const isTyped = keptMatch(matchDraftsOf(vm), state, match) !== undefined
+  const isTyped = keptMatch(drafts, state, match) !== undefined
   const isOpening = isScored || status === 'ready'
   const [a, b] = match.map(({ FinAthlete }) => displayName(vm.entrant(FinAthlete)))
   return html`

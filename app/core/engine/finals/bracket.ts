@@ -149,10 +149,15 @@ export function matchAt({ finals }: Pick<FinalsState, 'finals'>, matchNo: number
   return second && [first, second]
 }
 
-export const matchesOf = (state: FinalsState, phase: number): Match[] =>
-  Array.from({ length: Math.max(1, phase) }, (_, index) => matchAt(state, 2 * (phase + index))).filter(
-    (match) => match !== undefined,
-  )
+/** Screens ask for all rounds of dozens of brackets at once, most of which have no such round. */
+export function matchesOf(state: FinalsState, phase: number): Match[] {
+  const matches: Match[] = []
+  for (let slot = 2 * phase; slot < 2 * (phase + Math.max(1, phase)); slot += 2) {
+    const match = matchAt(state, slot)
+    if (match) matches.push(match)
+  }
+  return matches
+}
 
 export const winnerOf = (match: Match) => match.find((side) => side.FinWinLose === 1)
 
