@@ -226,8 +226,6 @@ export function createSaveService({ repositories, authService, storage }: Collab
     resume()
   }
 
-  window.addEventListener('online', resume)
-  window.addEventListener('visibilitychange', resume)
   /** Some fields save what was typed in them once they are left, and a window is closed from within one. */
   function leaveField() {
     const field = document.activeElement
@@ -235,6 +233,9 @@ export function createSaveService({ repositories, authService, storage }: Collab
     field.blur()
     field.focus({ preventScroll: true })
   }
+
+  window.addEventListener('online', resume)
+  window.addEventListener('visibilitychange', resume)
   window.addEventListener('beforeunload', (event) => {
     leaveField()
     leaving.tell()

@@ -1,7 +1,7 @@
 import { DIRECTIVE_LISTS, type DirectiveList, FLAG_FIELDS } from '../../core/engine/registration-import/import-fields'
 import type { ImportMessage } from '../../core/engine/registration-import/import-messages'
-import { isMan } from '../../core/engine/registration-import/sexes'
 import { SIMPLE_FACTS } from '../../core/engine/registration-import/simple-facts'
+import { isMan } from '../../core/engine/registrations/sexes'
 import type { I18n, Translator } from '../../core/i18n/i18n'
 import { find } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'

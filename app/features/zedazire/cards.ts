@@ -64,7 +64,7 @@ export function openEnd({ arrowString, ends, arrowsPerEnd, status }: DistanceCar
 }
 
 /** Whether the score was typed without its arrows. */
-export const isTotal = ({ score, arrowString }: DistanceCard) => score !== arrowValue(arrowString)
+const isTotal = ({ score, arrowString }: DistanceCard) => score !== arrowValue(arrowString)
 
 /** What was typed as a whole, as a save of its parts names it. */
 export const typedSumsOf = ({ typedTotal }: QualificationContext, own: DistanceCard) => ({

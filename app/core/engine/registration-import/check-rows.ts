@@ -13,11 +13,11 @@ import type { Registration, SessionPlaces } from '../registrations/registration'
 import { type RegistrationBook, registrationsOf, shootsOf } from '../registrations/registration-book'
 import { isWithoutSession } from '../registrations/roster'
 import { isSamePerson, type PersonName } from '../registrations/same-person'
+import { isMan } from '../registrations/sexes'
 import { isSameCode } from '../rules/codes'
 import { FLAG_FIELDS, ROW_FIELDS } from './import-fields'
 import type { ParticipantImportRow } from './import-file'
 import { createFindings, type Findings } from './import-messages'
-import { isMan } from './sexes'
 
 /** Whether archers who are registered already are left alone or changed. */
 export type ExistingMode = 'insertOnly' | 'upsert'

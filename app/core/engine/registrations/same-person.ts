@@ -1,5 +1,5 @@
 import { foldLetters } from '../../search'
-import { isMan } from '../registration-import/sexes'
+import { isMan } from './sexes'
 
 export interface PersonName {
   familyName: string
