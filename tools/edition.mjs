@@ -17,6 +17,12 @@ const TAKES_OVER = { MARWEN_TAKES_OVER: '1' }
 
 const hasEnded = ({ exitCode, signalCode }) => exitCode !== null || signalCode !== null
 
+/** Lets a program end what it has begun. Windows' signals would not; a program whose starter has gone does it too. */
+function stop(child, signal) {
+  if (process.platform !== 'win32') child.kill(signal)
+  else if (child.connected) child.disconnect()
+}
+
 async function end(child) {
   if (hasEnded(child)) return
   child.kill('SIGKILL')
@@ -135,7 +141,7 @@ export function runEdition(edition) {
     console.error('Marwen was brought up to date beside this server, which starts anew.')
     const former = current
     current = undefined
-    former.kill('SIGTERM')
+    stop(former, 'SIGTERM')
     await once(former, 'exit')
     if (isEnding) process.exit()
     current = start()
@@ -146,7 +152,7 @@ export function runEdition(edition) {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
     process.on(signal, () => {
       isEnding = true
-      for (const child of running) child.kill(signal)
+      for (const child of running) stop(child, signal)
     })
   }
 }

@@ -6,7 +6,12 @@ const MARKERS = ['page/index.html', 'web/server.js', 'desktop/main.js']
 
 /** Whoever tries a version renews the record of that more often. */
 const SILENCE_MILLISECONDS = 3_000
-const waitSilently = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, SILENCE_MILLISECONDS)
+const pause = (milliseconds) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, milliseconds)
+
+/** Windows moves nothing that a virus scanner holds open, as it does for a moment with all that is new. */
+const HELD = ['EACCES', 'EBUSY', 'EPERM']
+const HELD_MILLISECONDS = 10_000
+const RETRY_MILLISECONDS = 100
 
 const codedError = (code, message, cause) => Object.assign(new Error(message, { cause }), { code })
 
@@ -19,13 +24,15 @@ function nameOfNow() {
 
 /** Lets a power cut take back nothing of a file or a folder. */
 function flush(path) {
+  let handle
   try {
-    const handle = fs.openSync(path, fs.statSync(path).isDirectory() ? 'r' : 'r+')
+    handle = fs.openSync(path, fs.statSync(path).isDirectory() ? 'r' : 'r+')
     fs.fsyncSync(handle)
-    fs.closeSync(handle)
   } catch {
     // Windows offers no such thing for folders.
   }
+  // Nor does it move a folder in which something is open.
+  if (handle !== undefined) fs.closeSync(handle)
 }
 
 /** The same for a version that is to take over, which takes a while: whatever runs goes on meanwhile. */
@@ -38,7 +45,7 @@ export function flushVersion(folder) {
  * How another version takes the place of what runs in the folder `marwen`: by two renames, so that it is never half
  * there. Until the new one has answered, the former one waits beside it, and a start puts that one back.
  */
-export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
+export function createExchange(dist = `${root}/dist`, wait = pause) {
   const live = `${dist}/marwen`
   const workspace = `${dist}/_marwen_updates`
   /** Stands there while a version is being tried, and names the former one. */
@@ -53,6 +60,19 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
     }
   }
 
+  function move(from, to) {
+    const giveUpAt = Date.now() + HELD_MILLISECONDS
+    for (;;) {
+      try {
+        return fs.renameSync(from, to)
+      } catch (error) {
+        if (!HELD.includes(error.code) || Date.now() > giveUpAt) throw error
+      }
+      renew()
+      wait(RETRY_MILLISECONDS)
+    }
+  }
+
   /** Of a version that is on the disk already: nobody is served until it has started. */
   function begin(prepared) {
     const missing = MARKERS.filter((file) => !fs.existsSync(`${prepared}/${file}`))
@@ -63,13 +83,13 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
     try {
       fs.writeFileSync(record, JSON.stringify({ former }), { flush: true })
       flush(workspace)
-      if (fs.existsSync(live)) fs.renameSync(live, `${workspace}/${former}`)
+      if (fs.existsSync(live)) move(live, `${workspace}/${former}`)
     } catch (error) {
       fs.rmSync(record, { force: true })
       throw codedError('UPD_SWAP_BACKUP_FAIL', 'What runs could not be moved aside', error)
     }
     try {
-      fs.renameSync(prepared, live)
+      move(prepared, live)
     } catch (error) {
       throw Object.assign(codedError('UPD_SWAP_PROMOTE_FAIL', 'The new version could not be moved into place', error), {
         backupDir: `${workspace}/${former}`,
@@ -99,8 +119,8 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
   function putBack() {
     const former = `${workspace}/${readRecord()?.former || 'none'}`
     if (fs.existsSync(former)) {
-      fs.rmSync(live, { recursive: true, force: true })
-      fs.renameSync(former, live)
+      fs.rmSync(live, { recursive: true, force: true, maxRetries: 10 })
+      move(former, live)
       flush(dist)
     }
     fs.rmSync(record, { force: true })
@@ -121,7 +141,7 @@ export function createExchange(dist = `${root}/dist`, wait = waitSilently) {
     const renewedAt = () => fs.statSync(record, { throwIfNoEntry: false })?.mtimeMs
     const last = renewedAt()
     if (last === undefined || Date.now() - last > SILENCE_MILLISECONDS) return false
-    wait()
+    wait(SILENCE_MILLISECONDS)
     return ![last, undefined].includes(renewedAt())
   }
 

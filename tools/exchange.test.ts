@@ -1,9 +1,11 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useFolder } from '../tests/support/folder'
-import { createExchange } from './exchange.mjs'
+import { createExchange, flushVersion } from './exchange.mjs'
 import { stampOf } from './stamp.mjs'
+
+vi.mock('node:fs', async (load) => (await import('../tests/support/windows-files')).byWindowsRules(await load()))
 
 const folder = useFolder()
 
@@ -23,7 +25,9 @@ const left = () => readdirSync(join(folder, '_marwen_updates'))
 test('a version that works replaces the former one, and one that does not leaves it', () => {
   const versions = createExchange(folder)
   writeVersion('marwen', '1')
-  versions.begin(writeVersion('next', '2'))
+  const next = writeVersion('next', '2')
+  flushVersion(next)
+  versions.begin(next)
   expect(running()).toBe('2')
   versions.keep()
   expect(left()).toEqual([])
@@ -32,6 +36,17 @@ test('a version that works replaces the former one, and one that does not leaves
   expect(versions.putBack()).toBe(true)
   expect(running()).toBe('2')
   expect(left()).toEqual([])
+})
+
+test('a virus scanner that reads a new version keeps it from nothing', () => {
+  const read = openSync(join(writeVersion('next', '4'), 'page/index.html'), 'r')
+  const versions = createExchange(folder, () => {
+    closeSync(read)
+    return 'ok'
+  })
+  versions.begin(join(folder, 'next'))
+  expect(running()).toBe('4')
+  versions.keep()
 })
 
 test('half a version changes nothing', () => {

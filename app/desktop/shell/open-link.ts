@@ -4,7 +4,10 @@ import { platform } from './platform/current'
 /** Some systems keep the opener running as long as the program that it started. */
 const TAKEN_MILLISECONDS = 2000
 
-/** Hands an address to the system, and waits until it has taken it. */
+/**
+ * Hands an address or the path of a file to the system, and waits until it has taken it. Windows finds no file by its
+ * address where that has letters such as é.
+ */
 export function openLink(url: string) {
   const [program, ...args] = platform.linkOpener
   return new Promise<void>((resolve, reject) => {

@@ -32,6 +32,8 @@ export async function startSingleHost<Server>(dataFolder: string, start: (record
       writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })
       return { server, address: addressOf({ port, key }) }
     } catch (error) {
+      // Windows keeps whole ranges of ports for itself.
+      if (isCoded(error, 'EACCES')) continue
       if (!isCoded(error, 'EADDRINUSE')) throw error
     }
     // Another start may have taken the port a moment ago, and not have written its record yet.

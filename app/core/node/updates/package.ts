@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { unzipSync } from 'fflate'
@@ -50,16 +50,24 @@ function entriesOf(file: string) {
   }
 }
 
-/** Down to the disk: what has taken over must outlast a power cut, and nobody waits for it now. */
+/** What comes before the files of the first folder `marwen` in a package. */
+const BEFORE = /^(?:.*?\/)??marwen\//
+
+/**
+ * Writes what the package has in its folder `marwen` into another, down to the disk: what has taken over must outlast a
+ * power cut, and nobody waits for it now.
+ */
 async function unpack(file: string, folder: string) {
+  const entries = entriesOf(file)
+  const [before] = entries.flatMap(([name]) => BEFORE.exec(name) ?? [])
+  if (!before) throw failure('UPD_SRC_NOT_FOUND', 'Update zip does not contain marwen folder')
   const write = async ([name, bytes]: [string, Uint8Array]) => {
-    const path = join(folder, name)
+    const path = join(folder, name.slice(before.length))
     if (relative(folder, path).split(sep)[0] === '..') throw unreadable()
     await mkdir(name.endsWith('/') ? path : dirname(path), { recursive: true })
     if (!name.endsWith('/')) await writeFile(path, bytes, { flush: true })
   }
-  await mkdir(folder, { recursive: true })
-  await Promise.all(entriesOf(file).map(write))
+  await Promise.all(entries.filter(([name]) => name.startsWith(before)).map(write))
 }
 
 function syncFolders(folder: string) {
@@ -69,29 +77,14 @@ function syncFolders(folder: string) {
   syncFolder(folder)
 }
 
-/** The first folder of that name, each one before what it holds. */
-function findFolder(name: string, within: string): string | undefined {
-  for (const entry of readdirSync(within, { withFileTypes: true })) {
-    if (!entry.isDirectory()) continue
-    const path = join(within, entry.name)
-    const found = entry.name === name ? path : findFolder(name, path)
-    if (found) return found
-  }
-}
-
 /** Makes the version in the package ready to take the place of `live`, and answers its folder. */
 export async function prepareVersion(workspace: Workspace, live: string): Promise<string> {
-  const stamp = stampOfNow()
+  const prepared = join(workspace.folder, `prepared_marwen_${stampOfNow()}`)
   workspace.reach('extracting')
-  const extracted = join(workspace.folder, `extract_${stamp}`)
-  await unpack(workspace.package, extracted)
-  const found = findFolder('marwen', extracted)
-  if (!found) throw failure('UPD_SRC_NOT_FOUND', 'Update zip does not contain marwen folder')
-  requireMarkers(found, 'Update package', 'UPD_SRC_INVALID')
+  await unpack(workspace.package, prepared)
+  requireMarkers(prepared, 'Update package', 'UPD_SRC_INVALID')
 
   workspace.reach('building')
-  const prepared = join(workspace.folder, `prepared_marwen_${stamp}`)
-  renameSync(found, prepared)
   for (const file of PRESERVED) {
     const own = join(live, file)
     if (existsSync(own)) await writeFile(join(prepared, file), readFileSync(own), { flush: true })

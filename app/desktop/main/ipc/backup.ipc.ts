@@ -1,6 +1,5 @@
 import { copyFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { pathToFileURL } from 'node:url'
 import { createSqliteBackupAdapter, type SqliteBackupOptions } from '../../services/backup/sqlite-backup.adapter'
 import { openLink } from '../../shell/open-link'
 import { platform } from '../../shell/platform/current'
@@ -37,7 +36,7 @@ export function registerBackupIpc(host: BridgeHost, options: SqliteBackupOptions
     listRecoveryKits: backups.listRecoveryKits,
     downloadKit,
     async openRecoveryApp() {
-      await openLink(pathToFileURL(options.recoveryPage).href)
+      await openLink(options.recoveryPage)
       return { ok: true }
     },
   }))
