@@ -13,6 +13,9 @@ import { defaultTexts, fillText } from './default-texts'
 
 test.each([
   ['3, 2; 2 17 1', [3, 2, 1]],
+  ['1-4', [1, 2, 3, 4]],
+  ['3-2-1', [3, 2, 1]],
+  ['1 – 3, 8', [1, 2, 3, 8]],
   ['', []],
 ])('the places of %j', (positions, places) => {
   expect(parsePositions(positions)).toEqual(places)

@@ -10,10 +10,18 @@ export const ceremonyKey = ({ event, finEvent, team }: CeremonyId) => `${event}|
 
 const MOST_PLACES = 16
 
-/** The places that a ceremony rewards, however they were written: "3, 2 and 1". */
+const PLACES = Array.from({ length: MOST_PLACES }, (_, index) => index + 1)
+/** A number, and the one up to which a dash behind it counts. */
+const SPAN = /(\d+)(?:\s*[-–]\s*(?=(\d+)))?/g
+
+/** The places that a ceremony rewards, however they were written: "3, 2 and 1", "1-4". */
 export function parsePositions(positions: string): number[] {
-  const places = positions.split(/\D+/).map(Number)
-  return [...new Set(places.filter((place) => place >= 1 && place <= MOST_PLACES))]
+  const places = [...positions.matchAll(SPAN)].flatMap(([, first, last = first]) => {
+    const [from, to] = [Number(first), Number(last)]
+    const between = PLACES.filter((place) => place >= Math.min(from, to) && place <= Math.max(from, to))
+    return from > to ? between.reverse() : between
+  })
+  return [...new Set(places)]
 }
 
 /** What presenters hand over: the medals, the gifts and the special prize, by Ianseo's marks. */

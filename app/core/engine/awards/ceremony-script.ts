@@ -1,6 +1,6 @@
 import type { PrintedDay } from '../day/day'
 import { participantRows } from '../day/participants'
-import { awaitsFinals, podium } from '../day/standings'
+import { awaitsFinals, openTies, podium } from '../day/standings'
 import { compareText } from '../names'
 import { type AwardsConfig, type Ceremony, type Prize, parsePositions, type TextKey, type TwoTexts } from './ceremonies'
 import { fillText, withDefaultTexts } from './default-texts'
@@ -16,6 +16,8 @@ export interface CeremonyText {
   title: string
   /** Whether the places are those of the qualification, and the finals are still to be drawn. */
   isBeforeFinals: boolean
+  /** The names of those who are level and may still change places. */
+  openTies: string[]
   intro: Spoken
   presenters: Spoken[]
   /** The winner last. */
@@ -39,6 +41,8 @@ export interface CeremonyResult {
   country: string
   /** Whether the finals may still take the place away. */
   isBeforeFinals?: boolean
+  /** The best place of those who are level with this one while their order is open. */
+  openFrom?: number | undefined
 }
 
 const PRESENTED: readonly [Prize, TextKey][] = [
@@ -66,6 +70,7 @@ function textOf(ceremony: Ceremony, results: readonly CeremonyResult[], config: 
   return {
     ...{ key, order, title: name },
     isBeforeFinals: placed.some(({ isBeforeFinals }) => isBeforeFinals),
+    openTies: openTies(results, placed),
     intro: say('intro', name, nameTrans || name),
     presenters: PRESENTED.flatMap(([prize, text]) => {
       const presenter = presenterOf(prize)
@@ -107,11 +112,11 @@ export const resultsOf =
     if (finEvent) {
       const event = day.brackets.find((each) => each.code === code && each.team === Boolean(team))
       if (!event) return []
-      const isBeforeFinals = awaitsFinals(event.detail)
-      return podium(event.detail).map(({ rank, name, club, clubName, clubCode }) => ({
+      const isBeforeFinals = awaitsFinals(event)
+      return podium(event).map(({ rank, name, club, clubName, clubCode, openFrom }) => ({
         ...{ rank, name, club: clubName, team: event.team, archers: event.team ? club : '' },
         country: countryOf(clubCode, clubName),
-        isBeforeFinals,
+        ...{ isBeforeFinals, openFrom },
       }))
     }
     if (team) return []

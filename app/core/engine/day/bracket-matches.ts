@@ -23,6 +23,8 @@ export interface BracketEvent {
   numQualified: number
   /** Whether anybody stands in its bracket, or may still come into it. */
   isPlayed: boolean
+  /** Whether its places come from pools: once they are drawn, the qualification gives none. */
+  isInPools?: boolean
   detail: EventBracket
 }
 

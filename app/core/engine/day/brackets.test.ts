@@ -118,7 +118,7 @@ test.each([
 })
 
 test('the podium names final ranks alone once its bracket is drawn, without who was disqualified', () => {
-  const names = (detail: EventBracket) => podium(detail).map(({ rank, name }) => `${rank} ${name}`)
+  const names = (detail: EventBracket) => podium({ detail }).map(({ rank, name }) => `${rank} ${name}`)
   expect(names(detailOf(bracketOf(2, 4)))).toEqual(['1 ARCHER 1', '2 ARCHER 2', '3 ARCHER 3', '4 ARCHER 4'])
   const state = drawnBracketOf(2, 4)
   expect(names(detailOf(state))).toEqual([])
@@ -133,7 +133,7 @@ test('golds part on the podium who would shoot off for a bracket that nobody dra
   const detail = detailOf(bracketOf(2, 4), ({ id }) =>
     id === 101 ? {} : { rank: 2, so: 2, score: 530, gold: golds[id]! },
   )
-  const ranks = podium(detail).map(({ rank, name }) => `${rank} ${name}`)
+  const ranks = podium({ detail }).map(({ rank, name }) => `${rank} ${name}`)
   expect(ranks).toEqual(['1 ARCHER 1', '2 ARCHER 3', '3 ARCHER 2', '3 ARCHER 4'])
 })
 

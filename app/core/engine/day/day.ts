@@ -8,7 +8,7 @@ import { shotDistances } from '../ranking/distances'
 import { SETTLED_RANKS, type SettledRank } from '../ranking/settled-ranks'
 import { anonymized } from '../registrations/entry-privacy'
 import { readOptedOutEntries } from '../registrations/entry-privacy.store'
-import { readOnePools } from '../round-robin/one-pool'
+import { readPools } from '../round-robin/pools'
 import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
 import { readBundleLists } from '../tournaments/tournament-bundle'
 import { requireTournament, type TournamentDetails } from '../tournaments/tournament-details'
@@ -80,7 +80,7 @@ export async function readBracketEvents(
   const read = (await Promise.all(kinds)).flat()
   const events = isOfRaces
     ? placedInRaces(read, await readRuns(db, ToId))
-    : placedInPools(read, read.some(isOfPools) ? await readOnePools(db, ToId) : new Map())
+    : placedInPools(read, read.some(isOfPools) ? await readPools(db, ToId) : new Map())
   return optedOut.size ? anonymousEvents(events, optedOut) : events
 }
 

@@ -1,7 +1,7 @@
 import { compareText } from '../names'
 import { competitionRanks } from '../ranking/ranking'
 import type { BracketEvent } from './bracket-matches'
-import { medallistsOf, type Standing } from './standings'
+import { finalStandings, medallistsOf, type Standing } from './standings'
 
 const MEDALS = ['gold', 'silver', 'bronze'] as const
 
@@ -20,7 +20,11 @@ const clubOf = ({ clubCode, clubName, club }: Standing) => clubCode || clubName 
 export function medalTable(events: readonly Pick<BracketEvent, 'code' | 'name' | 'team' | 'parent' | 'detail'>[]) {
   const medallists = events
     .filter(({ parent }) => !parent)
-    .map(({ code, name, team, detail }) => ({ code, name, team, podium: medallistsOf(detail) }))
+    .map(({ code, name, team, detail }) => ({
+      ...{ code, name, team },
+      podium: medallistsOf(detail),
+      standings: finalStandings(detail),
+    }))
     .filter(({ podium }) => podium.length)
 
   const clubs = new Map<string, ClubMedals>()

@@ -1,9 +1,12 @@
+import type { Translate } from '../../i18n/i18n'
 import type { EventBracket } from '../finals/bracket-detail'
 import { finalRanking } from '../finals/bracket-rounds'
 import { displayName, entrantClub } from '../finals/entrant-names'
 import type { BracketEntrant } from '../finals/entrants'
 import { compareText } from '../names'
+import { isDrawn } from '../ranking/drawn-brackets'
 import { byScore } from '../ranking/ranking'
+import type { BracketEvent } from './bracket-matches'
 
 type Entrants = Pick<EventBracket, 'entrants'>
 
@@ -22,6 +25,7 @@ const standingOf = (entrant: BracketEntrant, rank: number) => ({
   ...winningClub(entrant),
   /** The place in the qualification. */
   place: entrant.place,
+  openFrom: entrant.openFrom,
 })
 export type Standing = ReturnType<typeof standingOf>
 
@@ -42,16 +46,33 @@ function partedRank(entrant: BracketEntrant, { event, entrants }: Pick<EventBrac
   return entrant.place + entrants.filter((other) => other.place === entrant.place && byScore(other, entrant) < 0).length
 }
 
-/** Whether the finals of an event are still to be drawn. */
-export const awaitsFinals = ({ event }: Pick<EventBracket, 'event'>) =>
-  event.EvFinalFirstPhase !== 0 && event.EvShootOff !== 1
+type Tied = Pick<Standing, 'name'> & { openFrom?: number | undefined }
+
+/** Who is level, and may still change places with each other, of those around whoever is `shown`. */
+export function openTies(standings: readonly Tied[], shown = standings): string[] {
+  const open = new Set(shown.flatMap(({ openFrom }) => openFrom ?? []))
+  return [...open].map((place) => {
+    const level = standings.filter(({ openFrom }) => openFrom === place)
+    return level.map(({ name }) => name).join(', ')
+  })
+}
+
+export const openTieNote = (names: string, t: Translate) =>
+  t('prints.finals.openTie', { names }, 'Tie not settled yet: {names}')
+
+type Played = Pick<BracketEvent, 'detail' | 'isInPools'>
+
+/** Whether the qualification still says who is first, since the finals of an event are to be drawn. */
+export const awaitsFinals = ({ detail: { event }, isInPools }: Played) =>
+  !isInPools && event.EvFinalFirstPhase !== 0 && !isDrawn(event)
 
 /**
  * The order in which a ceremony names the archers or teams of an event. Once the bracket is drawn, final ranks alone
  * count, and a place that is still open has no name; before, those of the qualification stand.
  */
-export function podium({ event, entrants }: Pick<EventBracket, 'event' | 'entrants'>): Standing[] {
-  if (!awaitsFinals({ event })) return finalStandings({ entrants })
+export function podium(played: Played): Standing[] {
+  const { event, entrants } = played.detail
+  if (!awaitsFinals(played)) return finalStandings({ entrants })
   return entrants
     .filter(({ place }) => place)
     .map((entrant) => standingOf(entrant, partedRank(entrant, { event, entrants })))

@@ -4,7 +4,7 @@ import { type BoardRow, finalsBoard, qualificationBoards } from '../day/announce
 import type { MatchSide } from '../day/bracket-matches'
 import type { CompetitionDay } from '../day/day'
 import { medalTable } from '../day/medals'
-import { eventRanking, finalStandings } from '../day/standings'
+import { eventRanking, finalStandings, openTieNote, openTies } from '../day/standings'
 import { startListBySession } from '../day/start-list'
 import { phaseName } from '../finals/round-names'
 import { irmMark } from '../ranking/irm'
@@ -124,13 +124,18 @@ function startLists({ session }: Page, { participants, sessions }: Day, t: Trans
   }))
 }
 
+const tieNotes = (ties: readonly string[], t: Translate) => ties.map((names) => openTieNote(names, t))
+
 function medals(_page: Page, { events }: Day, t: Translate): Group[] {
   const { rank, club, total } = labelsOf(t)
+  const { table, medallists } = medalTable(events)
+  const ties = medallists.flatMap(({ standings, podium }) => openTies(standings, podium))
   return [
     {
       title: t('tv.page.MEDL', 'Medal table'),
+      subtitle: tieNotes(ties, t).join(' · '),
       columns: [rank, club, { medal: 'gold' }, { medal: 'silver' }, { medal: 'bronze' }, total],
-      rows: medalTable(events).table.map((row) => [row.rank, row.name, row.gold, row.silver, row.bronze, row.total]),
+      rows: table.map((row) => [row.rank, row.name, row.gold, row.silver, row.bronze, row.total]),
     },
   ]
 }
@@ -143,7 +148,7 @@ function finalRankings(page: Page, day: Day, t: Translate, isTeam: boolean): Gro
     const shown = standings.some(({ club }) => club) ? 3 : 2
     return {
       title: event.name,
-      subtitle: t('tv.page.RANK', 'Final ranking'),
+      subtitle: [t('tv.page.RANK', 'Final ranking'), ...tieNotes(openTies(standings), t)].join(' · '),
       columns: (isTeam ? [rank, team, archers] : [rank, name, club]).slice(0, shown),
       rows: standings.map(({ rank, name, club }) => [rank, name, club].slice(0, shown)),
     }

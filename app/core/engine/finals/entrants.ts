@@ -59,6 +59,9 @@ export interface BracketEntrant extends Ranked, Places {
   xnine: number
   hits: number
 
+  /** After a pool, the best place of those who are level with this one, as long as nobody has settled their order. */
+  openFrom?: number
+
   /** Of an archer at a Beursault, where they rank before the points. */
   honours?: number
   /** Of an archer. */

@@ -2,7 +2,7 @@ import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
 import { type Ranked, withPlaces } from '../finals/places'
 import { losesRank } from '../ranking/irm'
-import { readOnePools } from '../round-robin/one-pool'
+import { readPools } from '../round-robin/pools'
 import { descendantsOf } from '../rules/classification-events'
 import {
   type CategoryGrids,
@@ -102,7 +102,7 @@ export async function readLegTeams(db: Database, tournamentId: number): Promise<
   const teams = [...groupBy(stored, ({ TeEvent }) => TeEvent).values()]
     .flatMap((inEvent) => withPlaces(inEvent, inEvent[0]!.EvShootOff === 1))
     .filter(({ place }) => place)
-  const pools = await readOnePools(db, tournamentId)
+  const pools = new Map([...(await readPools(db, tournamentId))].filter(([, { count }]) => count === 1))
   const matches = await db.query<Side>(
     `SELECT TfEvent AS event, TfTeam AS club, TfSubTeam AS subTeam, TfSetScore AS setScore, TfWinLose AS won,
        CAST(TfMatchNo - TfMatchNo % 2 AS CHAR) AS \`match\`

@@ -35,7 +35,8 @@ interface Brackets {
   slots: readonly BracketSlot[]
 }
 
-export const isDrawn = ({ EvShootOff, EvFinalFirstPhase }: DrawnEvent) => EvShootOff === 1 && EvFinalFirstPhase !== 0
+export const isDrawn = ({ EvShootOff, EvFinalFirstPhase }: Pick<EventsRow, 'EvShootOff' | 'EvFinalFirstPhase'>) =>
+  EvShootOff === 1 && EvFinalFirstPhase !== 0
 
 /** An event and those below it: for the places of its losers, and for who did not qualify. */
 function treeOf(events: readonly DrawnEvent[], root: DrawnEvent): DrawnEvent[] {

@@ -26,7 +26,6 @@ export const REPORT_COLORS = {
   successSoft: '#e7f6ee',
   warningSoft: '#fff4db',
 }
-const NOTICE_COLOR = '#b4232f'
 
 const { ink, muted, line, headerFill, accent } = REPORT_COLORS
 export const REPORT_STYLES = {
@@ -41,6 +40,7 @@ export const REPORT_STYLES = {
   tableCellMuted: { fontSize: 8, color: muted },
   tinyNote: { fontSize: 7, color: muted },
   totalLine: { fontSize: 8, bold: true, color: ink },
+  notice: { fontSize: 10, bold: true, color: '#b4232f' },
 } satisfies Record<string, TextStyle>
 
 /** A figure below the title, such as the number of archers. */
@@ -114,9 +114,7 @@ export function buildRegistrationReportBase({
       { text: title, style: 'reportTitle', margin: [0, 4, 0, 0] },
       ...below(subtitle),
       ...below(tournament ? buildTournamentMeta(tournament) : ''),
-      ...(notice
-        ? [{ text: notice, bold: true, fontSize: 10, color: NOTICE_COLOR, margin: [0, 6, 0, 0] } as Block]
-        : []),
+      ...(notice ? [{ text: notice, style: 'notice', margin: [0, 6, 0, 0] } as Block] : []),
       ...(pills.length ? [{ columns: pills, columnGap: 8, margin: [0, 12, 0, 0] } as Block] : []),
       {
         margin: [0, 10, 0, 0],

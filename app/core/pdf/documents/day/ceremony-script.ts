@@ -4,6 +4,7 @@ import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import { type Block, type DocumentDescription, documentInfo, type TextStyle } from '../../description'
 import { REPORT_STYLES } from '../report-frame'
+import { openTieNotes } from './day-report'
 
 interface Script {
   tournament: Pick<TournamentRow, 'ToName'>
@@ -42,6 +43,7 @@ export function buildAwardsScriptDocument(
         bold: true,
         margin: [0, 0, 0, 6],
       },
+      ...openTieNotes(ceremony.openTies, t),
       ...say(ceremony.intro),
       ...ceremony.presenters.flatMap((presenter) => say(presenter, { italics: true })),
       ...(ceremony.empty

@@ -1,3 +1,4 @@
+import { openTieNote } from '../../../engine/day/standings'
 import type { Translate } from '../../../i18n/i18n'
 import type { PrintedData } from '../../../prints/printed-data'
 import type { Block, Cell, DocumentDescription, TableRules, TextStyle } from '../../description'
@@ -33,6 +34,10 @@ export const buildPart = <Row>(
   buildSectionHeader(title, meta),
   { ...buildColumnTable(columns, rows, { compact: true, rules }), margin: [0, 0, 0, 10] },
 ]
+
+/** Below a table: what is not settled yet about the places in it. */
+export const openTieNotes = (ties: readonly string[], t: Translate) =>
+  ties.map((names): Block => ({ text: openTieNote(names, t), style: 'notice', margin: [0, 0, 0, 10] }))
 
 /** The headers of archers with their clubs, or of teams with who shoots for them. */
 export function entrantHeaders(team: boolean, t: Translate): [name: string, club: string] {

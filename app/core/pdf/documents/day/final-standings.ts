@@ -1,10 +1,20 @@
+import { openTies } from '../../../engine/day/standings'
 import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
 import type { DocumentDescription } from '../../description'
 import { documentLabels } from '../../labels'
 import type { Column } from '../report-frame'
-import { buildDayReport, buildPart, centred, entrantHeaders, noStandings, rankCell, valueCell } from './day-report'
+import {
+  buildDayReport,
+  buildPart,
+  centred,
+  entrantHeaders,
+  noStandings,
+  openTieNotes,
+  rankCell,
+  valueCell,
+} from './day-report'
 
 type Event = PrintedData['final-standings']['events'][number]
 
@@ -31,11 +41,14 @@ function eventPart({ name, team, standings }: Event, t: Translate) {
       cell: ({ place }) => valueCell(place || '', centred),
     },
   ]
-  return buildPart(
-    { title: name },
-    columns.filter((column) => column !== false),
-    standings,
-  )
+  return [
+    ...buildPart(
+      { title: name },
+      columns.filter((column) => column !== false),
+      standings,
+    ),
+    ...openTieNotes(openTies(standings), t),
+  ]
 }
 
 /** The final places of each event. */

@@ -78,6 +78,7 @@ test('a ceremony is read in one language or in two, the other one first where th
     {
       ...{ key: 'R', order: 3, title: 'Recurve', intro: ['Welcome', 'Bienvenue'], presenters: [], empty: false },
       isBeforeFinals: true,
+      openTies: ['Riom, Annecy'],
       ...{
         places: [{ rank: 1, medal: ['Gold', 'Or'], name: 'ROUX Anne' }],
         applause: ['Applause', 'Applaudissements'],
@@ -88,9 +89,13 @@ test('a ceremony is read in one language or in two, the other one first where th
     const [texts] = await read(buildAwardsScriptDocument({ ...heading, script, ...language }, t))
     return texts!.filter((text) => !text.startsWith('Open'))
   }
-  expect(await spoken({})).toEqual(['3) Recurve – after the qualification', 'Welcome', 'Gold', 'ROUX Anne', 'Applause'])
+  expect(await spoken({})).toEqual([
+    '3) Recurve – after the qualification',
+    'Tie not settled yet: Riom, Annecy',
+    ...['Welcome', 'Gold', 'ROUX Anne', 'Applause'],
+  ])
   const both = await spoken({ twoLanguages: true, swap: true })
-  expect(both.slice(1, 3)).toEqual(['Bienvenue', 'Welcome'])
+  expect(both.slice(2, 4)).toEqual(['Bienvenue', 'Welcome'])
 })
 
 test('the judges’ answers stand as people read them', async () => {

@@ -1,10 +1,10 @@
-import type { Standing } from '../../../engine/day/standings'
+import { openTies, type Standing } from '../../../engine/day/standings'
 import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
 import type { Cell, DocumentDescription } from '../../description'
 import { documentLabels } from '../../labels'
-import { buildDayReport, buildPart, centred, noStandings, valueCell } from './day-report'
+import { buildDayReport, buildPart, centred, noStandings, openTieNotes, valueCell } from './day-report'
 
 const medalNames = (t: Translate) =>
   [t('prints.medals.gold', 'Gold'), t('prints.medals.silver', 'Silver'), t('prints.medals.bronze', 'Bronze')] as const
@@ -63,6 +63,10 @@ export function buildMedalsDocument(
               winners,
             )
           : []),
+        ...openTieNotes(
+          medallists.flatMap(({ standings, podium }) => openTies(standings, podium)),
+          t,
+        ),
       ],
       empty: noStandings(t),
     },
