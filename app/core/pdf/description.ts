@@ -55,12 +55,16 @@ export interface ColumnsBlock extends Placed {
 
 export interface TableBlock extends Placed {
   table: {
+    /** Stands above the header, and again with it on each page. */
+    heading?: Block
     body: Cell[][]
     widths?: (number | 'auto' | '*')[]
     /** How many rows stand again at the top of each page. */
     headerRows?: number
     /** How many rows stay on the page of the header. */
     keepWithHeaderRows?: number
+    /** How many rows below the header stay on one page each time, where that is more than one. */
+    groups?: number[]
     heights?: number | number[]
   }
   rules?: TableRules

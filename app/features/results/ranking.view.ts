@@ -39,7 +39,7 @@ function renderCard(vm: ResultsViewModel, { archer, place }: Shown): Html {
   const { i18n, state } = vm
   const { QuId, QuIrmType, QuSession } = archer
   /** Whoever gave up keeps his place. */
-  const hasBoth = archer.IrmShowRank && QuIrmType > 0
+  const hasBoth = archer.IrmShowRank > 0 && QuIrmType > 0
   const session = state.course.sessions.length > 1 && sessionLabel(QuSession || 1, i18n)
   return html`
     <li><button class="results-rank" type="button" data-archer="${QuId}" ${QuId === state.spot.archer && html`aria-current="true"`}>

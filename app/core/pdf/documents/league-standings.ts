@@ -40,39 +40,37 @@ const standingsLabels = (t: Translate) => ({
   total: t('pdf.common.total', 'Total'),
 })
 
-function groupTable({ label, categoryKey, rows }: StandingsGroup, t: Translate): Block[] {
+function groupTable({ label, categoryKey, rows }: StandingsGroup, t: Translate): Block {
   const labels = standingsLabels(t)
   const shot = STAGES.filter((stage) => rows.some((row) => pointsOf(row, stage) > 0))
   const centred = (text: string | number, look = {}): Cell => ({ text, alignment: 'center', ...look })
   const heading = { bold: true, fillColor: '#f0f3f8' }
-  return [
-    { text: label || categoryKey, fontSize: 10, bold: true, margin: [0, 12, 0, 4], keepWithNext: true },
-    {
-      margin: [0, 0, 0, 8],
-      table: {
-        headerRows: 1,
-        keepWithHeaderRows: 1,
-        widths: [24, '*', 60, ...shot.map(() => 32), 40],
-        body: [
-          [
-            centred(labels.rank, heading),
-            { text: labels.team, ...heading },
-            { text: labels.club, ...heading },
-            ...shot.map((stage) => centred(t('pdf.league.stage', { stage }, 'M{stage}'), heading)),
-            centred(labels.total, heading),
-          ],
-          ...rows.map((row) => [
-            centred(row.rank > 0 ? row.rank : '-'),
-            { text: safeText(row.teamName, '-') },
-            { text: safeText(row.coCode, '-') },
-            ...shot.map((stage) => centred(pointsOf(row, stage))),
-            centred(row.total, { bold: true }),
-          ]),
+  return {
+    margin: [0, 0, 0, 8],
+    table: {
+      heading: { text: label || categoryKey, fontSize: 10, bold: true, margin: [0, 12, 0, 4] },
+      headerRows: 1,
+      keepWithHeaderRows: 1,
+      widths: [24, '*', 60, ...shot.map(() => 32), 40],
+      body: [
+        [
+          centred(labels.rank, heading),
+          { text: labels.team, ...heading },
+          { text: labels.club, ...heading },
+          ...shot.map((stage) => centred(t('pdf.league.stage', { stage }, 'M{stage}'), heading)),
+          centred(labels.total, heading),
         ],
-      },
-      rules: { lines: { top: 0.8, header: 0.8, rows: 0.5, bottom: 0.5 }, columnLines: 0.5, padding: [3, 3, 3, 3] },
+        ...rows.map((row) => [
+          centred(row.rank > 0 ? row.rank : '-'),
+          { text: safeText(row.teamName, '-') },
+          { text: safeText(row.coCode, '-') },
+          ...shot.map((stage) => centred(pointsOf(row, stage))),
+          centred(row.total, { bold: true }),
+        ]),
+      ],
     },
-  ]
+    rules: { lines: { top: 0.8, header: 0.8, rows: 0.5, bottom: 0.5 }, columnLines: 0.5, padding: [3, 3, 3, 3] },
+  }
 }
 
 /** The standings of a league, a table for each category. */
@@ -90,7 +88,7 @@ export function buildLeagueStandingsDocument(
     defaultStyle: { fontSize: 8 },
     header: { text: title, fontSize: 13, bold: true, alignment: 'center', margin: [22.68, 12, 22.68, 0] },
     content: groups.length
-      ? [...(note ? [{ text: note, italics: true }] : []), ...groups.flatMap((group) => groupTable(group, t))]
+      ? [...(note ? [{ text: note, italics: true }] : []), ...groups.map((group) => groupTable(group, t))]
       : [{ text: t('pdf.league.empty', 'No standings available yet.') }],
   }
 }

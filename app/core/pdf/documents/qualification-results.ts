@@ -96,13 +96,15 @@ export function buildResultsSections(categories: readonly RankedCategory[], cont
     cell: (row) => tableCell(placeText(row), centred),
   }
   const columns = [...(withRank ? [place] : []), ...resultColumns(context)]
-  return categories.flatMap(({ label, rows }): Block[] => [
-    { text: label, style: 'sectionTitle', margin: [0, 8, 0, 6], keepWithNext: true },
-    {
-      ...buildColumnTable(columns, rows, { rules: { padding: [4, 4, 4, 4] } }),
+  return categories.map(
+    ({ label, rows }): Block => ({
+      ...buildColumnTable(columns, rows, {
+        heading: { text: label, style: 'sectionTitle', margin: [0, 8, 0, 6] },
+        rules: { padding: [4, 4, 4, 4] },
+      }),
       margin: [0, 0, 0, 4],
-    },
-  ])
+    }),
+  )
 }
 
 /** Both lists of each category: who is in the individual event, and who shot besides it. */

@@ -1,4 +1,4 @@
-import { compareCodes } from '../../collections'
+import { compareCodes, groupBy } from '../../collections'
 import { licenceOf } from '../../engine/names'
 import { type Alignment, type Cell, type DocumentDescription, documentInfo } from '../description'
 import type { ArcherRow, PdfContext } from '../pdf-context'
@@ -65,6 +65,7 @@ export function buildRegistrationListDocument(context: PdfContext): DocumentDesc
       {
         table: {
           headerRows: 1,
+          groups: [...groupBy(rows, ({ QuTarget, EnId }) => QuTarget || -EnId).values()].map(({ length }) => length),
           widths: columns.map(({ share }) => (share / 100) * CONTENT_WIDTH - 2 * INNER - 0.5),
           body: [
             columns.map(({ header, alignment }) => ({ text: header, alignment, bold: true, fillColor: '#f0f3f8' })),

@@ -14,7 +14,7 @@ import {
   buildColumnTable,
   buildCountSummary,
   buildRegistrationReportBase,
-  buildSectionHeader,
+  buildTableHeading,
   type SummaryItem,
   type Column as TableColumn,
   tableCell,
@@ -65,8 +65,9 @@ const checkListRules = (columns: readonly Column[]): TableRules => ({
 
 const isCheckList = (columns: readonly Column[]) => columns.some(({ byHand }) => byHand)
 
-const tableOf = (columns: readonly Column[], rows: readonly RegistrationReportRow[]): Block => ({
+const tableOf = (heading: Block, columns: readonly Column[], rows: readonly RegistrationReportRow[]): Block => ({
   ...buildColumnTable(columns, rows.toSorted(compareAlphabetical), {
+    heading,
     rules: isCheckList(columns) ? checkListRules(columns) : undefined,
   }),
   margin: [0, 0, 0, 10],
@@ -102,7 +103,7 @@ function sessionSections(
   return filterRegistrationSessions(context).flatMap((session) => {
     const rows = flattenRegistrationSessions([session], context.labels)
     const title = buildSessionLabel(session.session, session.name, context.labels)
-    return [buildSectionHeader(title, meta(rows)), tableOf(columns, rows)]
+    return [tableOf(buildTableHeading(title, meta(rows)), columns, rows)]
   })
 }
 
@@ -175,13 +176,10 @@ export function buildRegistrationEquipmentControlDocument(context: RegistrationP
       buildCountSummary(labels.archer, rows.length, 'success'),
       buildCountSummary(labels.session, sessions.length, 'warning'),
     ],
-    content: divisions.flatMap(([division, archers]) => [
-      buildSectionHeader(
-        division,
-        `${countArchers(archers.length, labels)} • ${labels.registrationEquipmentControlListHint}`,
-      ),
-      tableOf(columns, archers),
-    ]),
+    content: divisions.map(([division, archers]) => {
+      const meta = `${countArchers(archers.length, labels)} • ${labels.registrationEquipmentControlListHint}`
+      return tableOf(buildTableHeading(division, meta), columns, archers)
+    }),
   })
 }
 
@@ -220,10 +218,9 @@ export function buildRegistrationClubListDocument(context: RegistrationPdfContex
       buildCountSummary(labels.archer, rows.length, 'success'),
       buildCountSummary(labels.session, sessions.length, 'warning'),
     ],
-    content: clubs.flatMap(([club, archers]) => [
-      buildSectionHeader(club, countArchers(archers.length, labels)),
-      tableOf(columns, archers),
-    ]),
+    content: clubs.map(([club, archers]) =>
+      tableOf(buildTableHeading(club, countArchers(archers.length, labels)), columns, archers),
+    ),
     pageOrientation: sessionColumns.length > 4 ? 'landscape' : 'portrait',
   })
 }

@@ -142,9 +142,8 @@ export function buildRegistrationReportBase({
   }
 }
 
-/** The band above a table; it stays with what follows. */
-export const buildSectionHeader = (title: string, meta = ''): Block => ({
-  keepWithNext: true,
+/** The band above a table, which stands again wherever that goes on. */
+export const buildTableHeading = (title: string, meta = ''): Block => ({
   margin: [0, 0, 0, 6],
   stack: [
     {
@@ -158,7 +157,17 @@ export const buildSectionHeader = (title: string, meta = ''): Block => ({
   ],
 })
 
+/** The band above several tables; it stays with what follows. */
+export const buildSectionHeader = (title: string, meta?: string): Block => ({
+  ...buildTableHeading(title, meta),
+  keepWithNext: true,
+})
+
 interface DataTable {
+  /** Stands above the headers, and again with them on each page. */
+  heading?: Block | undefined
+  /** How many rows stay on one page each time. */
+  groups?: number[] | undefined
   headers: string[]
   rows: Cell[][]
   /** In points without the inner spacing; columns of "*" share what is left. */
@@ -168,7 +177,15 @@ interface DataTable {
   compact?: boolean
 }
 
-export function buildDataTable({ headers, rows, widths, rules, compact = false }: DataTable): TableBlock {
+export function buildDataTable({
+  heading,
+  groups,
+  headers,
+  rows,
+  widths,
+  rules,
+  compact = false,
+}: DataTable): TableBlock {
   const alignments = rows[0]?.map(({ alignment }) => alignment) ?? []
   const header = headers.map(
     (text, column): TextBlock => ({
@@ -179,7 +196,11 @@ export function buildDataTable({ headers, rows, widths, rules, compact = false }
     }),
   )
   return {
-    table: { headerRows: 1, keepWithHeaderRows: 1, widths, body: [header, ...rows] },
+    table: {
+      ...(heading && { heading }),
+      ...(groups && { groups }),
+      ...{ headerRows: 1, keepWithHeaderRows: 1, widths, body: [header, ...rows] },
+    },
     rules: {
       lines: { header: 0.75, rows: 0.75, bottom: 0.75 },
       lineColor: line,
@@ -201,7 +222,7 @@ export interface Column<Row> {
 export const buildColumnTable = <Row>(
   columns: readonly Column<Row>[],
   rows: readonly Row[],
-  look: Pick<DataTable, 'rules' | 'compact'> = {},
+  look: Pick<DataTable, 'heading' | 'groups' | 'rules' | 'compact'> = {},
 ) =>
   buildDataTable({
     headers: columns.map(({ header }) => header),

@@ -87,8 +87,9 @@ interface Column<Row> {
 const plain = (text: string | number): Cell => ({ text: text || '' })
 const bold = (text: string | number): Cell => ({ text: text || '', bold: true })
 
-const tableOf = <Row>(columns: readonly Column<Row>[], rows: readonly Row[]): Block => ({
+const tableOf = <Row>(columns: readonly Column<Row>[], rows: readonly Row[], heading?: Block): Block => ({
   table: {
+    ...(heading && { heading }),
     headerRows: 1,
     widths: columns.map(({ width }) => width),
     body: [
@@ -113,7 +114,7 @@ function listDocument(title: string, { tournament, raceTitle }: Race, labels: La
     pageOrientation: 'portrait',
     pageMargins: [28, 34, 28, 34],
     defaultStyle: { fontSize: 9 },
-    header: { text: tournament.name, fontSize: 8, color: GREY, margin: [28, 14, 28, 0] },
+    header: { text: `${tournament.name} · ${raceTitle}`, fontSize: 8, color: GREY, margin: [28, 14, 28, 0] },
     footer: {
       margin: [28, 8, 28, 0],
       columns: [
@@ -205,12 +206,10 @@ export function buildResultsDocument({ rows, phase = 0, poolName, ...race }: Res
   )
   const pools = [...groupBy(ranked, ({ pool }) => pool)].sort(([one], [other]) => one - other)
   return listDocument(labels.titleResults, race, labels, [
-    ...pools.flatMap(([pool, runners]): Block[] => [
-      ...(phase
-        ? [{ text: poolName(pool), fontSize: 11, bold: true, margin: [0, 10, 0, 4], keepWithNext: true } as Block]
-        : []),
-      tableOf(columns, runners),
-    ]),
+    ...pools.map(([pool, runners]) => {
+      const heading: Block = { text: poolName(pool), fontSize: 11, bold: true, margin: [0, 10, 0, 4] }
+      return tableOf(columns, runners, phase ? heading : undefined)
+    }),
     { text: labels.irmNote, fontSize: 8, italics: true, color: GREY, margin: [0, 6, 0, 0] },
   ])
 }

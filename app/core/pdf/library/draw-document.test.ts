@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import { stepsOf, textsOf } from '../../../../tests/support/pdf-text'
 import type { Block } from '../description'
-import { buildDataTable, buildRegistrationReportBase, buildSectionHeader, tableCell } from '../documents/report-frame'
+import {
+  buildDataTable,
+  buildRegistrationReportBase,
+  buildSectionHeader,
+  buildTableHeading,
+  tableCell,
+} from '../documents/report-frame'
 import { drawDocument } from './draw-document'
 
 const linesOf = (count: number) =>
@@ -20,6 +26,24 @@ test.each([30, 31, 32, 33, 34, 35, 36, 37])('keeps headings with their table bel
   const pages = await textsOf(await drawDocument(report))
   const withHeading = pages.find((texts) => texts.includes('Barebow'))
   expect(withHeading?.slice(-6, -2)).toEqual(['Barebow', 'Women', 'Name', '0'])
+})
+
+test('a table that goes on names itself again, and rows that belong together stay on one page', async () => {
+  const [targets, archers] = [12, 7]
+  const table = buildDataTable({
+    heading: buildTableHeading('Morning'),
+    headers: ['Name'],
+    widths: ['*'],
+    rows: Array.from({ length: targets * archers }, (_, row) => [tableCell(`${Math.floor(row / archers)}.`)]),
+    groups: Array(targets).fill(archers),
+  })
+  const report = buildRegistrationReportBase({ title: '', labels: { generatedBy: '' }, content: [table] })
+  const pages = await textsOf(await drawDocument(report))
+  expect(pages.length).toBeGreaterThan(1)
+  for (const texts of pages) {
+    expect(texts).toEqual(expect.arrayContaining(['Morning', 'Name']))
+    expect(texts.filter((text) => text.endsWith('.')).length % archers).toBe(0)
+  }
 })
 
 test('narrows long texts, and draws what is nearly black in black', async () => {

@@ -1,7 +1,16 @@
 import pdfMake from 'pdfmake/build/pdfmake'
 import roboto from 'pdfmake/build/vfs_fonts'
 import type { Content, ContentTable, CustomTableLayout, TDocumentDefinitions } from 'pdfmake/interfaces'
-import type { Block, DocumentDescription, PlainShape, TableBlock, TableRules, TextStyle } from '../description'
+import type {
+  Block,
+  Cell,
+  DocumentDescription,
+  PlainShape,
+  Sides,
+  TableBlock,
+  TableRules,
+  TextStyle,
+} from '../description'
 import { extendCanvas, type StraightShape } from './canvas'
 import { plainShapes } from './plain-shapes'
 
@@ -50,17 +59,25 @@ function drawingOf(shapes: readonly PlainShape[]): object[] {
 /** French amounts are grouped by a narrow blank, which the typeface lacks. */
 const printable = (text: string) => text.replaceAll('\u202f', '\u00a0')
 
-function tableLayout({ lines = {}, columnLines = 0, lineColor = '#000000', headerFill, padding }: TableRules) {
+const PADDING: Sides = [4, 2, 4, 2]
+
+const lineAt = ({ columnLines = 0 }: TableRules = {}, line: number) =>
+  typeof columnLines === 'number' ? columnLines : (columnLines[line] ?? 0)
+
+/** `headings` is the number of rows above the header that only name the table. */
+function tableLayout(rules: TableRules, headings: number) {
+  const { lines = {}, lineColor = '#000000', headerFill, padding = PADDING } = rules
   const { top = 0, header = 0, rows = 0, bottom = 0 } = lines
-  const [left, above, right, below] = padding ?? [4, 2, 4, 2]
-  const isHeader = (row: number, { table }: ContentTable) => row < (table.headerRows ?? 0)
+  const [left, above, right, below] = padding
+  const isHeader = (row: number, { table }: ContentTable) => row >= headings && row < (table.headerRows ?? 0)
   return {
     hLineWidth: (line, node) => {
-      if (line === 0) return top
+      if (line < headings) return 0
+      if (line === headings) return top
       if (line === node.table.body.length) return bottom || (isHeader(line - 1, node) ? header : 0)
       return isHeader(line - 1, node) ? header : rows
     },
-    vLineWidth: (line) => (typeof columnLines === 'number' ? columnLines : (columnLines[line] ?? 0)),
+    vLineWidth: (line) => lineAt(rules, line),
     hLineColor: () => inked(lineColor),
     vLineColor: () => inked(lineColor),
     fillColor: (row, node) => (headerFill && isHeader(row, node) ? headerFill : null),
@@ -74,16 +91,46 @@ function tableLayout({ lines = {}, columnLines = 0, lineColor = '#000000', heade
 /** What the other columns leave. The engine would widen it to its longest word, and push them off the sheet. */
 const remainingWidth = () => Object.defineProperty({ width: '*' }, '_minWidth', { get: () => 0, set() {} })
 
-const tableNode = ({ rules = {}, table, ...block }: TableBlock) => ({
-  ...block,
-  table: {
-    ...table,
-    dontBreakRows: true,
-    widths: table.widths?.map((width) => (width === '*' ? remainingWidth() : width)),
-    body: table.body.map((row) => row.map(nodeOf)),
-  },
-  layout: tableLayout(rules),
-})
+/** A row of one cell, in which the block begins and ends where the other rows do. */
+function wholeRow(block: Block, { rules, table }: TableBlock, border?: Cell['border']): Cell[] {
+  const [left, above, right, below] = rules?.padding ?? PADDING
+  const columns = table.body[0]!.length
+  const cell: Cell = { stack: [block], margin: [-left, -above, -right, -below], colSpan: columns }
+  return [border ? { ...cell, border } : cell, ...Array.from({ length: columns - 1 }, () => ({ text: '' }))]
+}
+
+/** The engine keeps no rows together but those of a table that stands in a row itself. */
+function groupedRows(block: TableBlock): Cell[][] {
+  const { table, rules } = block
+  const { body, groups = [], headerRows = 0, widths = [] } = table
+  // The table around them draws its edges.
+  const columnLines = widths.map((_, line) => (line ? lineAt(rules, line) : 0))
+  const inner: TableRules = { ...rules, lines: { rows: rules?.lines?.rows ?? 0 }, columnLines }
+  let next = headerRows
+  const grouped = groups.flatMap((size) => {
+    const rows = body.slice(next, next + size)
+    next += size
+    return size > 1 ? [wholeRow({ table: { body: rows, widths }, rules: inner }, block)] : rows
+  })
+  return [...body.slice(0, headerRows), ...grouped, ...body.slice(next)]
+}
+
+function tableNode(described: TableBlock) {
+  const { rules = {}, table, ...block } = described
+  const { heading, groups, headerRows = 0, widths, ...rest } = table
+  const headings = heading ? [wholeRow(heading, described, [false, false, false, true])] : []
+  return {
+    ...block,
+    table: {
+      ...rest,
+      headerRows: headings.length + headerRows,
+      dontBreakRows: true,
+      widths: widths?.map((width) => (width === '*' ? remainingWidth() : width)),
+      body: [...headings, ...groupedRows(described)].map((row) => row.map(nodeOf)),
+    },
+    layout: tableLayout(rules, headings.length),
+  }
+}
 
 function textOf(text: string | number | (string | (TextStyle & { text: string }))[]) {
   if (!Array.isArray(text)) return printable(String(text))

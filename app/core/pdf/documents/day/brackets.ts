@@ -83,7 +83,7 @@ function drawBracket(form: Kit, rounds: readonly Round[], t: Translate) {
 }
 
 /** The matches of a round that is too large to be drawn. */
-function listRound({ matches }: Round, t: Translate): Block[] {
+function listRound(event: string, { matches }: Round, t: Translate): Block {
   const [archer, score] = [t('prints.col.archer', 'Archer'), t('prints.col.score', 'Score')]
   const sideCells = (read: (match: BracketMatch) => MatchSide) => [
     {
@@ -96,18 +96,23 @@ function listRound({ matches }: Round, t: Translate): Block[] {
     },
     { header: score, width: 34, cell: (match: BracketMatch) => valueCell(scoreIn(match, read(match)), toRight) },
   ]
-  return [
-    { text: phaseName(matches[0]!, t), style: 'sectionMeta', margin: [0, 8, 0, 2], keepWithNext: true },
-    buildColumnTable(
+  const heading: Block = {
+    text: `${event} · ${phaseName(matches[0]!, t)}`,
+    style: 'sectionTitle',
+    margin: [0, 0, 0, 4],
+  }
+  return {
+    ...buildColumnTable(
       [
         { header: t('prints.col.target', 'Target'), width: 40, cell: ({ target }) => valueCell(target, centred) },
         ...sideCells(({ a }) => a),
         ...sideCells(({ b }) => b),
       ],
       matches,
-      { compact: true },
+      { compact: true, heading },
     ),
-  ]
+    margin: [0, 0, 0, 10],
+  }
 }
 
 /** The bracket of each event on a page of its own. */
@@ -116,18 +121,14 @@ export function buildBracketsDocument(
   t: Translate,
 ): DocumentDescription {
   const content: Block[] = []
-  const begin = (name: string) =>
-    content.push({ text: name, style: 'sectionTitle', ...(content.length && { pageBreak: 'before' as const }) })
+  const begin = (first: Block) => content.push({ ...first, ...(content.length && { pageBreak: 'before' as const }) })
   for (const { name, matches } of events) {
     const rounds = bracketRounds(matches)
     const listed = rounds.filter((round) => round.matches.length > MOST_DRAWN)
     const drawn = rounds.filter((round) => round.matches.length <= MOST_DRAWN)
-    if (listed.length) {
-      begin(name)
-      content.push(...listed.flatMap((round) => listRound(round, t)))
-    }
+    if (listed.length) begin({ stack: listed.map((round) => listRound(name, round, t)) })
     if (!drawn.length) continue
-    begin(name)
+    begin({ text: name, style: 'sectionTitle' })
     drawBracket(kit(content, { showTemplate: true, showData: true }), drawn, t)
   }
   if (!content.length)

@@ -6,7 +6,7 @@ import { documentLabels } from '../../labels'
 import {
   buildColumnTable,
   buildRegistrationReportBase,
-  buildSectionHeader,
+  buildTableHeading,
   type Column,
   type SummaryItem,
   tableCell,
@@ -24,15 +24,17 @@ export const valueCell = (
   look: TextStyle & { muted?: boolean } = {},
 ): Cell => tableCell(safeText(value), look)
 
-/** A heading with the table that belongs to it. */
+/** A table with its heading. */
 export const buildPart = <Row>(
   { title, meta }: { title: string; meta?: string },
   columns: readonly Column<Row>[],
   rows: readonly Row[],
-  rules?: TableRules,
+  look: { rules?: TableRules; groups?: number[] } = {},
 ): Block[] => [
-  buildSectionHeader(title, meta),
-  { ...buildColumnTable(columns, rows, { compact: true, rules }), margin: [0, 0, 0, 10] },
+  {
+    ...buildColumnTable(columns, rows, { ...look, compact: true, heading: buildTableHeading(title, meta) }),
+    margin: [0, 0, 0, 10],
+  },
 ]
 
 /** Below a table: what is not settled yet about the places in it. */

@@ -52,7 +52,7 @@ export const buildShootOffDocument = (data: Data, t: Translate): DocumentDescrip
           { title: name, meta: t('prints.shootoff.ties', { n: groups.length }, '{n} tie(s) to settle') },
           columnsOf(data, team, t),
           groups.flatMap(tiedArchers),
-          WRITTEN,
+          { rules: WRITTEN },
         ),
       ),
       empty: t('prints.shootoff.none', 'No tie to settle: every bracket can be drawn.'),

@@ -94,6 +94,7 @@ export function buildStartListDocument(
           },
           columns,
           lines,
+          { groups: targets.map(({ archers }) => archers.length || Number(showEmpty)) },
         )
       }),
       empty: nothingYet(t),
