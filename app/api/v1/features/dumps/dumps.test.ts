@@ -118,7 +118,7 @@ test('dumps of other programs fill this database, whatever theirs is called', as
   expect(await things()).toEqual([{ Id: 1, execute: 'INTO OUTFILE mysql.user' }])
 })
 
-test('a download whose connection is lost says so, and harms nobody else', async () => {
+test('a download whose connection is lost says so, ends incomplete, and harms nobody else', async () => {
   const long = { Id: 9, Code: 'long', Picture: Buffer.alloc(8_000_000, 1) }
   for (let Id = 10; Id < 18; Id++) await mariadb.db.transaction(insertRows('Things', [{ ...long, Id }]))
   const answer = await server.fetch('/api/v1/setup/export')
@@ -128,7 +128,12 @@ test('a download whose connection is lost says so, and harms nobody else', async
     return found.length && found
   })
   await mariadb.db.execute(`KILL ${connection!.id}`)
-  expect((await answer.text()).slice(-200)).toContain('EXPORT FAILED')
+  let end = ''
+  const receive = async () => {
+    for await (const part of answer.body!) end = (end + Buffer.from(part).toString('latin1')).slice(-200)
+  }
+  await expect(receive()).rejects.toThrow('terminated')
+  expect(end).toContain('EXPORT FAILED')
   expect(await exported()).toContain('FOREIGN_KEY_CHECKS=1;')
 })
 

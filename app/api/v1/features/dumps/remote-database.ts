@@ -153,7 +153,7 @@ export async function backUpRemote(request: ApiRequest) {
   // A download that has begun cannot be refused any more.
   await visit(connection, versionOf)
   const time = new Date().toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '_')
-  return download(connection, `marwen-${tenantKey.replace(/[^\w-]+/g, '_')}-${time}.sql`)
+  return download(request, connection, `marwen-${tenantKey.replace(/[^\w-]+/g, '_')}-${time}.sql`)
 }
 
 export async function restoreRemote(request: ApiRequest) {

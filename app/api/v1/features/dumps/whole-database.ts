@@ -18,25 +18,30 @@ function ownConnection({ config, tenant }: ApiRequest): TenantConnection {
   return connection
 }
 
-/** By then the download has begun, and can say only in its own text that it failed. */
-async function* withFailure(parts: AsyncIterable<string>) {
+/** By then the download has begun: its own text says that it failed, and breaking off there lets the browser know. */
+async function* withFailure({ log }: ApiRequest, parts: AsyncIterable<string>) {
   try {
     yield* parts
   } catch (error) {
+    log.error('dumps', 'download broken off', { error: messageOf(error) })
     yield `\n-- EXPORT FAILED: ${messageOf(error)}\n`
+    throw error
   }
 }
 
 /** Sends the dump of a database as a file, while it is written. */
-export const download = (connection: TenantConnection, name: string) =>
-  new Answer(Readable.from(withFailure(writeDump(connection)), { objectMode: false }), 200, {
+export function download(request: ApiRequest, connection: TenantConnection, name: string) {
+  // Each part is on its way before the next is asked for, so that nothing is lost that stands before a failure.
+  const dump = Readable.from(withFailure(request, writeDump(connection)), { objectMode: false, highWaterMark: 1 })
+  return new Answer(dump, 200, {
     'Content-Type': 'application/sql; charset=utf-8',
     'Content-Disposition': `attachment; filename="${name}"`,
   })
+}
 
 export function exportDatabase(request: ApiRequest) {
   const connection = ownConnection(request)
-  return request.query.check ? { ok: true } : download(connection, `marwen-export-${dumpTime()}.sql`)
+  return request.query.check ? { ok: true } : download(request, connection, `marwen-export-${dumpTime()}.sql`)
 }
 
 export async function importDatabase(request: ApiRequest) {
