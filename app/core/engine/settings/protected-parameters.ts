@@ -1,5 +1,6 @@
 import { folded } from '../../db/folded'
 import { IDS_MODULE } from '../../db/ids'
+import { FORMER_CODES_MODULE } from '../tournaments/former-codes'
 
 /** A module's name with how those of its parameters begin that are meant. */
 type Rule = readonly [module: string, beginning: string]
@@ -30,6 +31,7 @@ export const protectedOf = amongThose([
   ['Marwen', 'auth.'],
   ['MarwenIanseoAuth', ''],
   [IDS_MODULE, ''],
+  [FORMER_CODES_MODULE, ''],
   ['MarwenRoles', ''],
   ['MarwenDevices', ''],
   ['MarwenGreffe', ''],

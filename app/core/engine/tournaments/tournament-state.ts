@@ -162,15 +162,16 @@ async function write(db: Database, tables: Tables, tournamentId: number, lasting
 }
 
 /**
- * Takes a competition back to a state, and answers its id. Others stay untouched: where one of them has an id by now,
- * this one gets a new one. Call it within a transaction.
+ * Takes the competition with that code back to a state, and answers its id. Others stay untouched: where one of them has an
+ * id by now, this one gets a new one. Call it within a transaction.
  */
-export async function restoreTournamentState(db: Database, tables: Tables): Promise<number> {
-  const [own] = tables.Tournament ?? []
+export async function restoreTournamentState(db: Database, state: Tables, code: string): Promise<number> {
+  const [own] = state.Tournament ?? []
   if (!own) throw new Error('This copy holds no competition')
+  const tables = { ...state, Tournament: [{ ...own, ToCode: code }] }
   const formerId = Number(own.ToId)
-  // It is the one with its code, whatever its id has become.
-  const standing = await holderOf(db, codeOf(own.ToCode))
+  // Whatever its id has become.
+  const standing = await holderOf(db, codeOf(code))
   const isFree = (await tournamentCode(db, formerId)) === undefined
   const tournamentId = standing ?? (isFree ? formerId : await takeIds(db, 'Tournament'))
   const lasting = await readLasting(db, tournamentId)

@@ -7,6 +7,7 @@ import { badRequest, codedError, notFound } from '../../errors'
 import { followNewCode } from '../display/channels'
 import { createLocksStore } from '../locks/locks.store'
 import { type CreationFields, createTournament } from './creation'
+import { noteCodeChange } from './former-codes'
 import { createLogosStore } from './logos.store'
 import { createOfficialsStore } from './officials.store'
 import { createProgrammeStore } from './programme.store'
@@ -132,7 +133,11 @@ export function createTournamentStore(db: Database) {
             ...placesThatFollow(stored, columns),
             ...daysThatFollow(stored, columns),
           ])
-          if (columns.ToCode) await followNewCode(db, stored.ToCode, String(columns.ToCode))
+          if (columns.ToCode && columns.ToCode !== stored.ToCode) {
+            const change = { from: stored.ToCode, to: String(columns.ToCode) }
+            await followNewCode(db, change.from, change.to)
+            await noteCodeChange(db, change)
+          }
           await refreshIanseoTournamentOptions(db, tournamentId)
         }, CODES_LOCK)
       }

@@ -177,11 +177,11 @@ export function createCopyFiles(root: string, edition: Edition) {
     remove,
 
     /**
-     * Removes the automatic copies of a code, or of all together, but for the latest. Those by the clock push none out that
-     * has what somebody has replaced or deleted: of these, as many stay.
+     * Removes the automatic ones of these copies but for the latest. Those by the clock push none out that has what somebody
+     * has replaced or deleted: of these, as many stay.
      */
-    async prune(keepLast: number, code?: string) {
-      const automatic = (await list(code)).filter(({ entry }) => entry.reason !== BACKUP_REASONS.MANUAL)
+    async prune(keepLast: number, listed: readonly Copy[]) {
+      const automatic = listed.filter(({ entry }) => entry.reason !== BACKUP_REASONS.MANUAL)
       const kinds = groupBy(automatic, ({ entry }) => BY_THE_CLOCK.includes(entry.reason))
       const old = [...kinds.values()].flatMap((copies) => copies.slice(keepLast))
       for (const { files } of old) await remove(files).catch(() => {})

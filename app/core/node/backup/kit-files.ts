@@ -133,10 +133,10 @@ export function createKitFiles(root: string, edition: Edition, recoveryPage: str
     find: async (name: string, code?: string) =>
       (await list(code)).find(({ id, filename, filePath }) => [id, filename, filePath].includes(name)),
 
-    /** Removes the automatic kits of a code, or of all together, but for the latest. */
-    async prune(keepLast: number, code?: string) {
+    /** Removes the automatic ones of these kits but for the latest. */
+    async prune(keepLast: number, listed: readonly KitEntry[]) {
       let kept = 0
-      for (const { filePath } of await list(code)) {
+      for (const { filePath } of listed) {
         const { reason = BACKUP_REASONS.MANUAL } = await readKitManifest(filePath)
         if (reason !== BACKUP_REASONS.MANUAL && ++kept > keepLast) await rm(filePath, { force: true })
       }

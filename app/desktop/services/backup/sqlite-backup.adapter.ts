@@ -121,8 +121,8 @@ export function createSqliteBackupAdapter({ dataFolder, appVersion, recoveryPage
       keepLast?: number
     } = {}) =>
       inTurn(async () => {
-        await kits.prune(keepLast, tournamentCode)
-        return { deleted: await copies.prune(keepLast, tournamentCode) }
+        await kits.prune(keepLast, await kits.list(tournamentCode))
+        return { deleted: await copies.prune(keepLast, await copies.list(tournamentCode)) }
       }),
 
     async validateBackup({ backupId, tournamentCode }: NamedCopy): Promise<Validation> {

@@ -22,6 +22,7 @@ import type { ApiRequest } from '../../lib/request'
 import { outdateTold } from '../companion/told-cards'
 import { syncOfficials } from '../roles/officials'
 import { writeCopy } from './copied-rows'
+import { type Present, readPresentCodes } from './present-codes'
 import { restoreMirror } from './restore'
 import { noteRestored } from './restored-competitions'
 
@@ -53,7 +54,10 @@ function foldersOf({ databases, tenant }: ApiRequest) {
 }
 
 /** Which competition is meant, with its own code: no request files a copy under another's. */
-async function subjectOf({ db }: ApiRequest, { tournamentId = 0, tournamentCode: code = '' }: BackupRequest) {
+async function subjectOf(
+  { db }: Pick<ApiRequest, 'db'>,
+  { tournamentId = 0, tournamentCode: code = '' }: BackupRequest,
+) {
   const isGlobal = !tournamentId && (!code || code === GLOBAL_CODE)
   const id = tournamentId || (isGlobal ? 0 : await holderOf(db, codeOf(code)))
   const known = id ? await tournamentCode(db, id) : undefined
@@ -66,24 +70,46 @@ const titleOf = (code: string) => `Marwen backup | tournament: ${safeCode(code)}
 /** Many people open the page, and each of them asks for a copy and a kit. */
 const isFresh = ({ createdAt }: { createdAt: string }) => isRecent(Date.parse(createdAt))
 
+/** The copies of a competition, or all: they stay with it when it gets another code. */
+async function copiesOf(request: ApiRequest, code?: string) {
+  const presentOf = await readPresentCodes(request.db)
+  const all = (await foldersOf(request).copies.list()).map(({ entry, files }) => {
+    return { entry: { ...entry, ...presentOf(entry) }, files }
+  })
+  return all.filter(({ entry }) => isAbout(entry, code))
+}
+
+async function kitsOf(request: ApiRequest, code?: string) {
+  const presentOf = await readPresentCodes(request.db)
+  const all = (await foldersOf(request).kits.list()).map(async (kit) => {
+    // Whoever moves the files to another server changes their times.
+    const { createdAt = kit.createdAt } = await readKitManifest(kit.filePath)
+    return { ...kit, ...presentOf({ ...kit, createdAt }) }
+  })
+  return (await Promise.all(all)).filter((kit) => isAbout(kit, code))
+}
+
+const isAbout = ({ tournamentCode, isLost }: Present, code?: string) =>
+  !code || (!isLost && tournamentCode === safeCode(code))
+
 /** Makes room for the next of those that nobody asked for by hand. */
 async function prune(request: ApiRequest, code: string) {
   const { copies, kits } = foldersOf(request)
   const { keepLast } = await readBackupSettings(request.db)
-  await copies.prune(keepLast, code)
-  await kits.prune(keepLast, code)
+  await copies.prune(keepLast, await copiesOf(request, code))
+  await kits.prune(keepLast, await kitsOf(request, code))
 }
 
 export async function createBackup(request: ApiRequest, asked: BackupRequest) {
   const { copies, inTurn } = foldersOf(request)
   const { db } = request
   const reason = asked.reason || BACKUP_REASONS.MANUAL
-  const subject = await subjectOf(request, asked)
-  const { tournamentCode, tournamentId } = subject
   return inTurn(async () => {
+    const subject = await subjectOf(request, asked)
+    const { tournamentCode, tournamentId } = subject
     const isAutomatic = reason === BACKUP_REASONS.AUTO_STARTUP
     const earlier = isAutomatic
-      ? (await copies.list(tournamentCode)).filter(({ entry }) => entry.reason === reason)
+      ? (await copiesOf(request, tournamentCode)).filter(({ entry }) => entry.reason === reason)
       : []
     const recent = earlier.find(({ entry }) => isFresh(entry))?.entry
     if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
@@ -98,13 +124,13 @@ export async function createBackup(request: ApiRequest, asked: BackupRequest) {
   })
 }
 
-export const listBackups = async (request: ApiRequest, code?: string): Promise<BackupEntry[]> =>
-  (await foldersOf(request).copies.list(code)).map(({ entry }) => entry)
+export const listBackups = async (request: ApiRequest, code?: string): Promise<(BackupEntry & Present)[]> =>
+  (await copiesOf(request, code)).map(({ entry }) => entry)
 
 const backupNotFound = (id: string) => notFound(`Backup not found: ${id}`)
 
 export async function findBackup(request: ApiRequest, id: string) {
-  const found = (await foldersOf(request).copies.list()).find(({ entry }) => entry.id === id)
+  const found = (await copiesOf(request)).find(({ entry }) => entry.id === id)
   if (!found) throw backupNotFound(id)
   return found
 }
@@ -115,18 +141,18 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
   const { db } = request
   const { sqlite } = files
   if (!sqlite) throw notFound(`SQLite file not found for backup: ${entry.id}`)
-  const { tournamentCode } = entry
+  const { createdAt } = entry
   await inTurn(async () => {
     if (entry.checksum !== (await checksumOf(sqlite))) {
       throw codedError('DAMAGED', 'errors.copyDamaged', { status: 409 })
     }
-    const ids = await restoreMirror(db, sqlite, async (db, standing) => {
-      const tournamentId = tournamentCode === GLOBAL_CODE ? 0 : standing[0]
+    const ids = await restoreMirror(db, { file: sqlite, createdAt }, async (db, standing) => {
+      const tournamentId = entry.tournamentCode === GLOBAL_CODE ? 0 : standing[0]
       // Of a competition that was deleted, nothing stands that could be saved.
       if (tournamentId === undefined) return
-      const safety = { reason: BACKUP_REASONS.BEFORE_RESTORE, tournamentCode, tournamentId }
-      await copies.make(safety, (sql, sqlite) =>
-        writeCopy(db, { tournamentId, title: titleOf(tournamentCode), holds: true }, { sql, sqlite }),
+      const subject = await subjectOf({ db }, { tournamentId })
+      await copies.make({ reason: BACKUP_REASONS.BEFORE_RESTORE, ...subject }, (sql, sqlite) =>
+        writeCopy(db, { tournamentId, title: titleOf(subject.tournamentCode), holds: true }, { sql, sqlite }),
       )
     })
     for (const id of ids) await syncOfficials(db, id)
@@ -136,7 +162,7 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
     )
     const cards = archers.map(({ EnId }) => EnId)
     outdateTold(request, cards)
-    noteRestored(db, ids, entry.createdAt)
+    noteRestored(db, ids, createdAt)
   })
   return { ok: true, restoredFrom: entry.id }
 }
@@ -175,10 +201,10 @@ async function findRecentKit(request: ApiRequest, code: string) {
 export async function createRecoveryKit(request: ApiRequest, asked: BackupRequest) {
   const { kits, inTurn } = foldersOf(request)
   const { db } = request
-  const subject = await subjectOf(request, asked)
-  const { tournamentCode, tournamentId } = subject
   const isAutomatic = asked.reason === BACKUP_REASONS.AUTO_STARTUP
   return inTurn(async () => {
+    const subject = await subjectOf(request, asked)
+    const { tournamentCode, tournamentId } = subject
     const recent = isAutomatic && (await findRecentKit(request, tournamentCode))
     if (recent) return recent
     const moment = new Date()
@@ -200,7 +226,7 @@ export async function createRecoveryKit(request: ApiRequest, asked: BackupReques
   })
 }
 
-export const listRecoveryKits = (request: ApiRequest, code?: string) => foldersOf(request).kits.list(code)
+export const listRecoveryKits = kitsOf
 
 export const sendKit = ({ filePath, filename, size }: { filePath: string; filename: string; size: number }) =>
   new Answer(createReadStream(filePath), 200, {

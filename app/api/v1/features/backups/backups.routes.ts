@@ -17,19 +17,20 @@ import {
   sendKit,
   validateBackup,
 } from './backup-service'
+import type { Present } from './present-codes'
 
-/** Tells what somebody may do with the copies that are filed under a code. */
+/** Tells what somebody may do with the copies of a competition; of a lost one, only who has the right to all may use them. */
 async function levelsOf(request: ApiRequest) {
   const caller = await callerOf(request)
   const rows = await request.db.query<{ ToCode: string }>('SELECT ToCode FROM Tournament')
   const codes = new Map(rows.map(({ ToCode }) => [safeCode(ToCode), ToCode]))
-  return (filedAs: string) =>
-    levelOf(caller, 'marwen.settings', filedAs === GLOBAL_CODE ? '' : (codes.get(filedAs) ?? filedAs))
+  return ({ tournamentCode: code, isLost }: Present) =>
+    levelOf(caller, 'marwen.settings', isLost || code === GLOBAL_CODE ? '' : (codes.get(code) ?? code))
 }
 
-async function allowed<Item extends { tournamentCode: string }>(request: ApiRequest, items: readonly Item[]) {
+async function allowed<Item extends Present>(request: ApiRequest, items: readonly Item[]) {
   const levelFor = await levelsOf(request)
-  return items.filter(({ tournamentCode }) => levelFor(tournamentCode) >= ACL_READ_ONLY)
+  return items.filter((item) => levelFor(item) >= ACL_READ_ONLY)
 }
 
 /** Hands a copy to those who have the right to the settings of its competition. */
@@ -38,7 +39,7 @@ const withCopy =
   async (request: ApiRequest, backupId: string) => {
     const copy = await findBackup(request, backupId)
     const levelFor = await levelsOf(request)
-    if (levelFor(copy.entry.tournamentCode) < level) {
+    if (levelFor(copy.entry) < level) {
       throw codedError('APP_FORBIDDEN', 'Ton rôle ne permet pas cette action dans Marwen.', { status: 403 })
     }
     return handle(request, copy)

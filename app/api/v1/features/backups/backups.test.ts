@@ -108,6 +108,69 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
     expect(await db.query('SELECT LueName FROM LookUpEntries')).toEqual([{ LueName: 'Newer' }])
   })
 
+  describe('when codes change hands', () => {
+    const recode = (id: number, ToCode: string) => server.send('PATCH', `/tournaments/${id}`, { ToCode })
+    const idsFor = async (path: string, code: string) =>
+      (await server.send('GET', `${path}?tournamentCode=${code}`)).data.map(({ id }: { id: string }) => id)
+    const competitions = () => db.query('SELECT ToId, ToCode FROM Tournament ORDER BY ToId')
+    const hour = (hour: number) => vi.setSystemTime(Date.parse('2027-05-01T08:00:00Z') + hour * 3_600_000)
+    beforeEach(() => {
+      vi.useFakeTimers({ toFake: ['Date'] })
+      hour(0)
+    })
+
+    test('a competition keeps its copies and kits, and whoever gets its former code has none of them', async () => {
+      const before = await state()
+      const [own, all] = [await copy(), await copy({})]
+      await server.send('POST', '/recovery-kits', { tournamentId: 1 })
+      hour(1)
+      await recode(1, 'FIRST')
+      await recode(2, 'TEST1')
+      for (const path of ['/backups', '/recovery-kits']) {
+        expect([await idsFor(path, 'FIRST'), await idsFor(path, 'TEST1')]).toEqual([[expect.any(String)], []])
+      }
+
+      for (const [hours, id] of [own, all].entries()) {
+        hour(2 + hours)
+        await db.execute('UPDATE Qualifications SET QuScore = 1 WHERE QuId BETWEEN 10000 AND 10099')
+        expect(await restore(id)).toMatchObject({ data: { ok: true } })
+        expect(await state()).toEqual({ ...before, Tournament: [{ ...before.Tournament![0], ToCode: 'FIRST' }] })
+        expect(await competitions()).toEqual([
+          { ToId: 1, ToCode: 'FIRST' },
+          { ToId: 2, ToCode: 'TEST1' },
+        ])
+      }
+      expect(await idsFor('/backups', 'TEST1')).toEqual([])
+    })
+
+    test('a deleted one comes back beside the one that has changed to its code, and only once', async () => {
+      const earlier = await copy()
+      hour(1)
+      await server.send('DELETE', '/tournaments/1')
+      hour(2)
+      await recode(2, 'TEST1')
+      const others = await readTournamentState(db, 2)
+      const [deleted] = await list()
+      expect(deleted).toMatchObject({ reason: 'before_delete', tournamentCode: 'TEST12' })
+      for (const [hours, id] of [deleted!.id, earlier].entries()) {
+        hour(3 + hours)
+        await restore(id)
+        expect(await competitions()).toEqual([
+          { ToId: 1, ToCode: 'TEST12' },
+          { ToId: 2, ToCode: 'TEST1' },
+        ])
+      }
+      expect(await readTournamentState(db, 2)).toEqual(others)
+    })
+
+    test('one that is made with the code of a deleted one has the copies of that one', async () => {
+      const id = await copy()
+      await server.send('DELETE', '/tournaments/1')
+      await db.execute("INSERT INTO Tournament (ToId, ToCode) VALUES (3, 'TEST1')")
+      expect(await idsFor('/backups', 'TEST1')).toContain(id)
+    })
+  })
+
   test('a copy that was changed on the disk changes nothing, nor does one that the database refuses', async () => {
     const id = await copy()
     const file = join(server.folder, 'backups/TEST1', `${id}.sqlite`)
@@ -202,5 +265,23 @@ describe('rights to copies', () => {
       expect(await ask('organizer', request.replace('ID', foreign), {})).toMatchObject({ code: 'APP_FORBIDDEN' })
       expect(await ask('organizer', request.replace('ID', own), {})).toMatchObject({ ok: true })
     }
+  })
+
+  test('go along with the code of a competition', async () => {
+    const { id } = await ask('organizer', 'POST /backups', { tournamentId: 1 })
+    const { kitFilename } = await ask('organizer', 'POST /recovery-kits', { tournamentId: 1 })
+    await ask('organizer', 'PATCH /tournaments/1', { ToCode: 'OTHER' })
+    await ask('elsewhere', 'PATCH /tournaments/2', { ToCode: 'TEST1' })
+    const own = { tournamentCode: 'OTHER' }
+    for (const [path, kept] of [
+      ['/backups', { ...own, id }],
+      ['/recovery-kits', { ...own, filename: kitFilename }],
+    ] as const) {
+      expect(await ask('organizer', `GET ${path}`)).toMatchObject([kept])
+      expect(await ask('elsewhere', `GET ${path}`)).not.toContainEqual(expect.objectContaining(kept))
+      expect(await ask('elsewhere', `GET ${path}?tournamentCode=OTHER`)).toEqual([])
+    }
+    expect(await ask('elsewhere', `POST /backups/${id}/restore`, {})).toMatchObject({ code: 'APP_FORBIDDEN' })
+    expect(await ask('organizer', `POST /backups/${id}/restore`, {})).toMatchObject({ ok: true })
   })
 })

@@ -4,6 +4,7 @@ import { createSqliteDatabase } from '../../../../core/db/drivers/sqlite'
 import { noneWhereMissing } from '../../../../core/db/missing'
 import type { RowValues } from '../../../../core/db/statements'
 import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
+import { noteCodeChange } from '../../../../core/engine/tournaments/former-codes'
 import { CODES_LOCK, codeOf, holderOf } from '../../../../core/engine/tournaments/tournament-code'
 import {
   addMissingRows,
@@ -11,29 +12,40 @@ import {
   restoreTournamentState,
 } from '../../../../core/engine/tournaments/tournament-state'
 import { SHARED } from './copied-rows'
+import { readPresentCodes } from './present-codes'
 
 /**
- * Takes every competition of a mirror back to its state there, all or none, and answers their ids. `beforehand` gets those
- * of them that stand now, when nobody else can change them any more.
+ * Takes every competition of a mirror back to its state there, all or none, and answers their ids. Each keeps the code that
+ * it has by now. `beforehand` gets those of them that stand, when nobody else can change them any more.
  */
 export async function restoreMirror(
   db: Database,
-  file: string,
+  { file, createdAt }: { file: string; createdAt: string },
   beforehand: (db: Database, standing: readonly number[]) => Promise<unknown>,
 ) {
   const handle = new Sqlite(file, { fileMustExist: true })
   const mirror = createSqliteDatabase(() => handle)
   try {
     const copied = await mirror.query<{ ToId: string; ToCode: string }>('SELECT ToId, ToCode FROM Tournament')
-    const holders = await Promise.all(copied.map(({ ToCode }) => holderOf(db, codeOf(ToCode))))
+    const readPresent = async (db: Database) => {
+      const presentOf = await readPresentCodes(db)
+      return ({ ToCode }: (typeof copied)[number]) => presentOf({ tournamentCode: ToCode, createdAt })
+    }
+    const presentOf = await readPresent(db)
+    // Those that need a free code get theirs when all others are back.
+    const isLost = (each: (typeof copied)[number]) => Number(presentOf(each).isLost ?? false)
+    copied.sort((one, other) => isLost(one) - isLost(other))
+    const holders = await Promise.all(copied.map((each) => holderOf(db, codeOf(presentOf(each).tournamentCode))))
     const standing = holders.filter((id) => id !== undefined).sort((a, b) => a - b)
     const locks = [CODES_LOCK, ...standing.map(rankingLock)]
     return await db.exclusive(
       async (db) => {
         await beforehand(db, standing)
         const ids: number[] = []
-        for (const { ToId } of copied) {
-          ids.push(await restoreTournamentState(db, await readTournamentState(mirror, Number(ToId))))
+        for (const each of copied) {
+          const { tournamentCode: code, isLost } = (await readPresent(db))(each)
+          if (isLost) await noteCodeChange(db, { from: each.ToCode, to: code, isReturn: true })
+          ids.push(await restoreTournamentState(db, await readTournamentState(mirror, Number(each.ToId)), code))
         }
         for (const [table, sql] of Object.entries({ ...SHARED, LookUpEntries: 'SELECT * FROM LookUpEntries' })) {
           await addMissingRows(db, table, await mirror.query<RowValues>(sql).catch(noneWhereMissing))
