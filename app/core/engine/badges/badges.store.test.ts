@@ -3,7 +3,9 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import type { EntriesRow } from '../../db/schema'
 import { insertRows } from '../../db/statements'
+import { changeField } from '../field/field-changes.store'
 import { createParticipantsStore } from '../registrations/participants.store'
+import { createRegistrationsStore } from '../registrations/registrations.store'
 import { createBadgesStore } from './badges.store'
 import { DEFAULT_OPTIONS } from './card-options'
 import { shownOn } from './people'
@@ -181,9 +183,26 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     expect([(await marks()).get(paul.EnId), (await marks()).get(anne.EnId)]).toEqual([mark, NOON])
   })
 
+  test.each([
+    [true, ['', '']],
+    [false, [NOON, '']],
+  ])('of whoever moves are out of date where they show the place: %j', async (target, marks) => {
+    await store.saveCard(1, { ...badge, options: { target } })
+    const ids = [paul.EnId]
+    const place = { QuTarget: 20, QuLetter: 'A' }
+    for (const move of [
+      () => createRegistrationsStore(db).updateTargetAssignment(1, paul.EnId, { QuSession: 1, ...place }),
+      () => changeField(db, 1, 1, 0, () => ({ moves: [{ QuId: paul.EnId, QuTarget: 21, QuLetter: 'A', was: place }] })),
+    ]) {
+      for (const type of ['A', 'Q']) await store.markPrinted(1, { ids, type })
+      await move()
+      expect((await store.people(1, { ids })).map((one) => [one.printed, one.bibPrinted])).toEqual([marks])
+    }
+  })
+
   test('are not marked as printed of whoever was corrected since their document was made', async () => {
     const ids = [anne.EnId, paul.EnId]
-    const card = { type: 'A', options: DEFAULT_OPTIONS } as const
+    const card = { type: 'A', template: 'badge-card', options: DEFAULT_OPTIONS } as const
     const people = await store.people(1, { ids })
     const shown = Object.fromEntries(people.map((person) => [person.id, shownOn(card, person)]))
     await createParticipantsStore(db).saveDetails(1, paul.EnId, { lastName: 'Dupont' })

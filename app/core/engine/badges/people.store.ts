@@ -6,6 +6,7 @@ import { ianseoImageDataUri } from '../images'
 import { compareText, targetLabel } from '../names'
 import { readCategories } from './categories'
 import type { Person } from './people'
+import { PLACE_ELEMENTS } from './templates'
 
 type ClubNames = { [Column in 'CoName' | 'CoNameComplete']: CountriesRow[Column] | null }
 
@@ -47,6 +48,15 @@ export const withoutMarksOf = (EnTournament: number, EnCountry: number): Stateme
     params: [ZERO_DATE_TIME, EnTournament, EnCountry],
   },
 ]
+
+/** Takes the marks from the printed badges of archers who have moved, where badges show their places. */
+export const withoutMarksOfMoved = (ids: readonly number[]): Statement => ({
+  sql: `UPDATE Entries SET EnBadgePrinted = ?
+    WHERE EnId IN (${placeholders(ids)}) AND EXISTS (
+      SELECT 1 FROM IdCardElements
+      WHERE IceTournament = EnTournament AND IceCardType = 'A' AND IceType IN (${placeholders(PLACE_ELEMENTS)}))`,
+  params: [ZERO_DATE_TIME, ...ids, ...PLACE_ELEMENTS],
+})
 
 export interface PeopleChoice {
   /** With their photos, which are long. */

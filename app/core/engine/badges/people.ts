@@ -1,6 +1,6 @@
 import { folded } from '../../db/folded'
 import type { CardOptions, CardType } from './card-options'
-import { QR_PATTERN } from './templates'
+import { cardElements, PLACE_ELEMENTS, QR_PATTERN } from './templates'
 
 /** Somebody who gets a badge or a bib: an archer for each of his starts, or an official. */
 export interface Person {
@@ -122,11 +122,15 @@ const shownOf = (person: Person) => ({
 })
 export type Shown = Partial<ReturnType<typeof shownOf>>
 
-/** What the cards of a model show of somebody. Badges hold wherever he is placed. */
-export function shownOn({ type, options }: { type: CardType; options: CardOptions }, person: Person): Shown {
+/** What the cards of a model show of somebody. */
+export function shownOn(
+  { type, template, options }: { type: CardType; template: string; options: CardOptions },
+  person: Person,
+): Shown {
   const { photo, zones, place, ...always } = shownOf(person)
   if (type === 'Q') return { ...always, place }
-  return { ...always, ...(options.photo && { photo }), ...(options.zones && { zones }) }
+  const hasPlace = cardElements(template, options).some((element) => PLACE_ELEMENTS.includes(element.type))
+  return { ...always, ...(options.photo && { photo }), ...(options.zones && { zones }), ...(hasPlace && { place }) }
 }
 
 /** Whether a card that shows this would be printed the same now. */

@@ -6,6 +6,9 @@ export const ELEMENT_TYPES = [
 ]
 export type ElementType = (typeof ELEMENT_TYPES)[number]
 
+/** Those that say where somebody shoots. */
+export const PLACE_ELEMENTS: readonly ElementType[] = ['Target', 'Session', 'SessionTarget']
+
 /** A piece of a card as Ianseo knows it, in millimetres from the top left corner. */
 export interface CardElement {
   type: ElementType

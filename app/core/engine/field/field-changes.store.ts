@@ -2,6 +2,7 @@ import type { Database, Statement } from '../../db/database'
 import { ZERO_DATE_TIME } from '../../db/schema/columns'
 import { placeholders } from '../../db/statements'
 import { badRequest, codedError } from '../../errors'
+import { withoutMarksOfMoved } from '../badges/people.store'
 import { assertUnlocked } from '../locks/locks.store'
 import { rankingLock } from '../ranking/qualification-ranking.store'
 import { buildQuTargetNo, placeIn } from '../registrations/placing'
@@ -35,6 +36,7 @@ function placing(session: number, archers: readonly StoredPlace[]): Statement[] 
         WHERE EnId IN (${placeholders(ids)})`,
       params: ids,
     },
+    withoutMarksOfMoved(ids),
   ]
 }
 

@@ -10,6 +10,7 @@ import { deleteRows, insertRows, placeholders, type RowValues, updateRows } from
 import { tableColumns } from '../../db/table-columns'
 import type { Fields } from '../../records'
 import { AT_ONCE, inTurns, othersTurn } from '../../turns'
+import { withoutMarksOfMoved } from '../badges/people.store'
 import { archerName, buildOdfShortname } from '../names'
 import { valuesIn } from '../rules/rule-edit'
 import { withoutRunner } from '../run-archery/relay-rows'
@@ -161,6 +162,7 @@ export async function writeRegistrationBook(
   const updates: Statement[] = []
   /** Who was in no session, and may have no row there. */
   const joining: number[] = []
+  const moved: number[] = []
   let isRanked = false
   for (const registration of book.registrations) {
     const id = registration.EnId
@@ -176,6 +178,7 @@ export async function writeRegistrationBook(
     if (!changes.length) continue
     updates.push(...updatesOf(registration, Object.fromEntries(changes), now))
     if (!stored.QuSession && registration.QuSession) joining.push(id)
+    if (PLACE_COLUMNS.some((column) => stored[column] !== registration[column])) moved.push(id)
     isRanked ||= changes.some(([column]) => RANKED.includes(column))
   }
   const opponents = followOpponents(db, book, before)
@@ -213,6 +216,7 @@ export async function writeRegistrationBook(
     ...(await insertions(db, 'Qualifications', Qualifications, rows)),
     ...(await insertions(db, 'Qualifications', Qualifications, await missingAmong(db, joining))),
     ...updates,
+    ...inSlices(moved, AT_ONCE).map(withoutMarksOfMoved),
     ...choices,
     ...opponents,
   ]
