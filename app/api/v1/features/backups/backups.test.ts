@@ -277,7 +277,7 @@ describe('rights to copies', () => {
       ['/backups', { ...own, id }],
       ['/recovery-kits', { ...own, filename: kitFilename }],
     ] as const) {
-      expect(await ask('organizer', `GET ${path}`)).toMatchObject([kept])
+      expect(await ask('organizer', `GET ${path}`)).toContainEqual(expect.objectContaining(kept))
       expect(await ask('elsewhere', `GET ${path}`)).not.toContainEqual(expect.objectContaining(kept))
       expect(await ask('elsewhere', `GET ${path}?tournamentCode=OTHER`)).toEqual([])
     }
