@@ -17,10 +17,11 @@ test('a run that nobody has started takes no drawn bracket back, and asks about 
     throw codedError('BRACKETS_TAKEN_BACK', '', { status: 409, stored: { takenBack: ['Women'] } })
   })
   const outcome = { created: 1, updated: 0, conflicts: [], leftOut: [], unplaced: [], doubtful: [] }
+  const warning = vi.fn()
   const run = () =>
     runInscriptionsParticipantsSync({
       i18n: english as I18n,
-      toastService: {} as ToastService,
+      toastService: { warning } as unknown as ToastService,
       syncService: {
         preview: async () => ({ accepted: { rows }, outcome }),
         commit,
@@ -31,6 +32,7 @@ test('a run that nobody has started takes no drawn bracket back, and asks about 
   vi.mocked(openConfirmDialog).mockResolvedValue(false)
   expect([await run(), await run()]).toEqual([false, false])
   expect(openConfirmDialog).toHaveBeenCalledTimes(1)
+  expect(warning.mock.calls).toEqual([['Nobody was registered: the bracket stays as it is (Women).']])
 
   rows.push({ licenseNumber: 'LATER' })
   await run()

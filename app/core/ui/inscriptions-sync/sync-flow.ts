@@ -2,6 +2,7 @@ import type { OnlineOutcome } from '../../engine/registrations/online-registrati
 import { codedError, isCoded } from '../../errors'
 import { failureText } from '../../i18n/failures'
 import type { I18n } from '../../i18n/i18n'
+import { recordOf } from '../../records'
 import type { InscriptionsParticipantsSyncService } from '../../services/inscriptions-participants-sync.service'
 import { askTakenBack } from '../scores/taken-back'
 import type { ToastService } from '../toast/toast.service'
@@ -80,7 +81,20 @@ export async function runInscriptionsParticipantsSync({
     tellSyncOutcome(isWritten ? await askTakenBack(telling, commit) : outcome, telling)
     return isWritten
   } catch (error) {
-    if (isCoded(error, 'DROPPED')) return false
+    if (isCoded(error, 'DROPPED')) {
+      const { takenBack: kept } = recordOf(error.stored) as { takenBack?: string[] }
+      if (kept) {
+        const names = kept.join(', ')
+        toastService.warning(
+          i18n.t(
+            'inscriptionsSync.status.bracketKept',
+            { names },
+            'Nobody was registered: the bracket stays as it is ({names}).',
+          ),
+        )
+      }
+      return false
+    }
     const message = failureText(error, i18n)
     if (isNews(message, telling)) {
       toastService.error({ title: i18n.t('inscriptionsSync.status.failed', 'Online registrations'), message })

@@ -42,7 +42,8 @@ interface Asking {
 
 /**
  * Makes a change whose operation knows `takenBack`: where it would take drawn brackets back, its user is asked first, by
- * their names, and `save` runs again with those that he gives up. Where he keeps them, this fails as `DROPPED`.
+ * their names, and `save` runs again with those that he gives up. Where he keeps them, this fails as `DROPPED`, with
+ * their names in `stored.takenBack`.
  */
 export async function askTakenBack<Answer>(
   { i18n, toastService, shownIn }: Asking,
@@ -71,7 +72,7 @@ export async function askTakenBack<Answer>(
         danger: true,
         isCareful: true,
       })
-      if (!isGivenUp) throw codedError('DROPPED', 'errors.DROPPED')
+      if (!isGivenUp) throw codedError('DROPPED', 'errors.DROPPED', { stored: { takenBack: known } })
     }
   }
 }
