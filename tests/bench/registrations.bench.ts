@@ -1,58 +1,58 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, describe } from 'vitest'
-import { localDay } from '../../app/core/days'
 import { createRegistrationsStore } from '../../app/core/engine/registrations/registrations.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
+import { openScreen } from '../journeys/support/screens'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useDatabase } from '../support/databases'
 import { benchRatio } from './support/ratio'
+import { provideUntilPainted } from './support/until-painted'
 
 const ARCHERS = { archers: 1000, individualEvents: 40, arrows: 0 }
 
-describe('the roster of 1,000', () => {
+describe('the filter', () => {
   const { openPage, withDatabase } = useEdition('web')
-  let page: Page
+  let many: Page
+  let few: Page
+
+  async function openRoster(tournamentId: number) {
+    const page = await openPage()
+    await openScreen(page, `/registrations?tournamentId=${tournamentId}`, 'Registrations')
+    await page.getByRole('rowheader').first().waitFor()
+    await provideUntilPainted(page)
+    return page
+  }
 
   beforeAll(async () => {
     await withDatabase(async (db) => {
       await createSettingsStore(db).setSetting('locale', 'en')
-      const competition = createCompetition(ARCHERS)
-      Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
-      await insertCompetition(db, competition)
+      await insertCompetition(db, createCompetition(ARCHERS))
+      await insertCompetition(db, createCompetition({ ...ARCHERS, tournamentId: 2, archers: 20 }))
     })
-    page = await openPage()
-    await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
-    await page.evaluate(() => {
-      location.hash = '#/registrations'
-    })
-    await page.getByRole('heading', { level: 1, name: 'Registrations' }).waitFor()
-    await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<ul id="bare"></ul>'))
+    many = await openRoster(1)
+    few = await openRoster(2)
   }, 60_000)
 
-  /** Shows one thing after the other, each until it is painted: the second frame begins once the first one is. */
-  const paint = (show: 'filter' | 'names') =>
-    page.evaluate(async (show) => {
+  /** Types and deletes, and answers how long the page was busy until each letter was painted. */
+  const type = (page: Page) =>
+    page.evaluate(async () => {
       const filter = document.querySelector<HTMLInputElement>('[data-role=filter]')!
-      const names = Array.from({ length: 1000 }, (_, index) => `<li>DUPONT-MARTIN Anne ${index}</li>`).join('')
+      let busy = 0
       for (const typed of ['m', 'ma', 'mar', 'ma', 'm', '']) {
-        if (show === 'filter') {
+        busy += await window.untilPainted(() => {
           filter.value = typed
           filter.dispatchEvent(new Event('input', { bubbles: true }))
-        } else document.querySelector('#bare')!.innerHTML = names
-        await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))
+        })
       }
-      document.querySelector('#bare')!.replaceChildren()
-    }, show)
+      return busy
+    })
 
-  benchRatio(
-    'A letter typed or deleted in the filter of 1,000 archers until it is painted, against a bare list of 1,000 names',
-    {
-      atMost: 3,
-      work: () => paint('filter'),
-      baseline: () => paint('names'),
-    },
-  )
+  benchRatio('A letter typed or deleted in the filter until it is painted, with 1,000 archers against 20', {
+    atMost: 2,
+    work: () => type(many),
+    baseline: () => type(few),
+  })
 })
 
 describe.each([

@@ -3,6 +3,7 @@ import { beforeAll } from 'vitest'
 import { useEdition } from '../journeys/support/edition'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { benchRatio } from './support/ratio'
+import { provideUntilPainted } from './support/until-painted'
 
 const { openPage, withDatabase } = useEdition('web')
 let many: Page
@@ -17,6 +18,7 @@ async function openScores(tournamentId: number) {
   }, tournamentId)
   await page.reload()
   await page.getByRole('button', { name: 'By arrow' }).click()
+  await provideUntilPainted(page)
   return page
 }
 
@@ -36,18 +38,8 @@ const typeArrows = (page: Page) =>
     const grid = document.querySelector('[data-scores]')!
     let busy = 0
     for (const key of ['9', '8', '7', '6', '5']) {
-      const painted = new Promise<number>((done) => {
-        requestAnimationFrame(() => {
-          const start = performance.now()
-          const { port1, port2 } = new MessageChannel()
-          // This comes back once the picture is drawn.
-          port1.onmessage = () => done(performance.now() - start)
-          port2.postMessage('')
-        })
-      })
-      const start = performance.now()
-      grid.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
-      busy += performance.now() - start + (await painted)
+      const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      busy += await window.untilPainted(() => grid.dispatchEvent(press))
     }
     return busy
   })

@@ -67,7 +67,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('button', { name: 'Close without saving' }).click()
     await page.getByRole('row', { name: 'DUPONT Anne Withdrawn 2D' }).waitFor()
     await page.getByPlaceholder('Filter registered archers').fill('2d')
-    expect(await page.getByRole('rowheader').count()).toBe(1)
+    await expect.poll(() => page.getByRole('rowheader').count()).toBe(1)
     await page.getByPlaceholder('Filter registered archers').fill('')
 
     // Somebody without a licence comes to the desk.

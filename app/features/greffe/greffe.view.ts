@@ -4,7 +4,7 @@ import settingsIcon from 'lucide-static/icons/settings.svg?raw'
 import type { LedgerClub, LedgerPerson } from '../../core/engine/greffe/ledger'
 import { PAYMENT_METHODS, type PaymentMethod } from '../../core/engine/greffe/records'
 import { competitionPage } from '../../core/ui/competition-page'
-import { find, on, redraw, whileShown } from '../../core/ui/dom'
+import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
@@ -193,7 +193,9 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     redraw(find(container, 'none'), drawn.length ? html`` : html`<p class="greffe-none mw-muted">${nobody}</p>`)
   }
 
-  function draw() {
+  const drawListLater = afterPaint(drawList)
+
+  function drawRest() {
     const isOpen = Boolean(vm.selectedPerson() ?? vm.selectedClub())
     panes.classList.toggle('has-open', isOpen)
     container.querySelector('.greffe')!.classList.toggle('has-open', isOpen)
@@ -201,22 +203,27 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     redraw(figures, renderFigures(vm))
     const sync = container.querySelector<HTMLButtonElement>('[data-role=sync]')
     if (sync) sync.ariaBusy = String(vm.isSyncing())
-    drawList()
     redraw(detail, renderDetail(vm))
+  }
+
+  function draw() {
+    drawList()
+    drawRest()
   }
 
   /** How far the list was scrolled that whoever is open replaces on a phone. */
   let listTop = 0
 
-  function open(selected?: Selected) {
+  function open(selected?: Selected, showList = drawList) {
     const wasOpen = panes.classList.contains('has-open')
     if (!wasOpen) listTop = scrollY
     vm.select(selected)
-    draw()
+    showList()
+    drawRest()
     detail.scrollTop = 0
     if (panes.classList.contains('has-open')) scrollTo(0, 0)
     else if (wasOpen) scrollTo(0, listTop)
-    list.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+    if (selected) list.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }
 
   const keysShown = () =>
@@ -263,8 +270,8 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     view.query = value
     const { selected } = view
     // Else the buttons beside the list would be about somebody else than it shows.
-    if (selected && !(value.trim() && isSought(selected))) open()
-    else drawList()
+    if (selected && !(value.trim() && isSought(selected))) open(undefined, drawListLater)
+    else drawListLater()
   })
   on<HTMLElement>(container, 'click', '[data-mode]', ({ dataset }) => {
     view.mode = dataset.mode as typeof view.mode

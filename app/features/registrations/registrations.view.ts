@@ -13,7 +13,7 @@ import type { SessionRegistrations } from '../../core/engine/registrations/regis
 import { createFeatureActionsMenu } from '../../core/ui/actions-menu/actions-menu'
 import { takeAction } from '../../core/ui/address-action'
 import { competitionPage } from '../../core/ui/competition-page'
-import { find, on, redraw } from '../../core/ui/dom'
+import { afterPaint, find, on, redraw } from '../../core/ui/dom'
 import { bindComboboxes, chosenIn } from '../../core/ui/form/combobox'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
@@ -188,10 +188,13 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
     const card = await askForNewArcher(vm, typed)
     if (card) openArcherCard(vm, card, goOn, kept.session)
   })
+  const filterLater = afterPaint(() => {
+    for (const { table } of tables.values()) table.search(kept.query)
+    showFound()
+  })
   on(container, 'input', '[data-role=filter]', ({ value }) => {
     kept.query = value
-    for (const { table } of tables.values()) table.search(value)
-    showFound()
+    filterLater()
   })
   on<HTMLElement>(container, 'click', '[data-badge]', ({ dataset: { badge: clubCode = '' } }) => {
     const [row] = vm.state.roster.flatMap(({ archers }) => archers).filter((archer) => archer.clubCode === clubCode)

@@ -2,7 +2,7 @@ import changeIcon from 'lucide-static/icons/pencil.svg?raw'
 import { archerName, placeLabel } from '../../../core/engine/names'
 import { participantOperations } from '../../../core/engine/registrations/participants.operations'
 import { statusLabels } from '../../../core/engine/registrations/status-labels'
-import { find, on, redraw } from '../../../core/ui/dom'
+import { afterPaint, find, on, redraw } from '../../../core/ui/dom'
 import { emptyState } from '../../../core/ui/empty-state'
 import { type Html, html } from '../../../core/ui/html'
 import { renderIcon } from '../../../core/ui/icons/icons'
@@ -145,10 +145,14 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
         }),
       }))
 
-      on(root, 'input', '[data-role=search]', ({ value }) => table.search(value))
+      const filterLater = afterPaint(() => table.search(state.query))
+      on(root, 'input', '[data-role=search]', ({ value }) => {
+        state.query = value
+        filterLater()
+      })
       on(root, 'input', '[data-filter]', ({ dataset, value }) => {
         filter[dataset.filter as keyof Filter] = value.trim()
-        table.search(state.query)
+        filterLater()
       })
       vm.onChange(root, () => {
         redraw(find(root, 'filters'), renderFilters())
