@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
@@ -7,6 +8,17 @@ class LongestFirst extends BaseSequencer {
     const isLongest = ({ moduleId }: TestSpecification) => moduleId.endsWith('/journeys/screens.test.ts')
     return (await super.sort(files)).sort((one, other) => Number(isLongest(other)) - Number(isLongest(one)))
   }
+}
+
+/** What an installed Marwen has in place of `better-sqlite3`. Older versions of Node lack the engine under it. */
+const nodeSqlite = 'app/core/db/drivers/node-sqlite.ts'
+const { DatabaseSync } = (process.getBuiltinModule('node:sqlite') ?? {}) as { DatabaseSync?: { prototype: object } }
+const hasNodeSqlite = DatabaseSync && 'deserialize' in DatabaseSync.prototype
+
+const code = {
+  // All cores are busy: what takes a second alone may take a minute here.
+  testTimeout: 180_000,
+  hookTimeout: 180_000,
 }
 
 export default defineConfig({
@@ -19,11 +31,21 @@ export default defineConfig({
         test: {
           name: 'code',
           include: ['app/**/*.test.ts', 'tests/support/**/*.test.ts', 'tools/**/*.test.ts'],
-          // All cores are busy: what takes a second alone may take a minute here.
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
+          ...code,
         },
       },
+      ...(hasNodeSqlite
+        ? [
+            {
+              test: {
+                name: 'node-sqlite',
+                include: ['app/core/{db,node}/**/*.test.ts', 'app/desktop/**/*.test.ts'],
+                alias: { 'better-sqlite3': join(import.meta.dirname, nodeSqlite) },
+                ...code,
+              },
+            },
+          ]
+        : []),
       {
         test: {
           name: 'journeys',

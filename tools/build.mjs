@@ -52,8 +52,9 @@ const program = (outDir, entry, { files = '../../app', sources = files, sourcema
     target: 'node20',
     sourcemap,
     rolldownOptions: {
-      // Both programs run long work in threads of their own, whose code stands beside theirs.
-      input: [entry, 'app/core/node/thread.ts'].map((file) => `${root}/${file}`),
+      // Both programs run long work in threads of their own, whose code stands beside theirs. So does what an installed
+      // Marwen has in place of `better-sqlite3`.
+      input: [entry, 'app/core/node/thread.ts', 'app/core/db/drivers/node-sqlite.ts'].map((file) => `${root}/${file}`),
       output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },
   },
