@@ -19,11 +19,15 @@ export function installPackages() {
   if (!packagesAreComplete() && !install()) fail('The packages could not be installed; the lines above say why.')
 }
 
+/** An installed Marwen has none: its versions come built. */
+export const hasSources = () => existsSync(`${root}/tools/build.mjs`)
+
 /**
  * Brings the named bundles up to date with the sources. Where that fails, as without a network after a `git pull`, they
  * stay as they were built last.
  */
 export function bringUpToDate(...names) {
+  if (!hasSources()) return
   const isBuilt = names.every((name) => existsSync(`${root}/dist/${name}`))
   const isComplete = packagesAreComplete() || install(isBuilt ? IMPATIENT : undefined)
   if (!isBuilt && !existsSync(`${root}/node_modules/vite`)) {

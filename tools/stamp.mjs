@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { root } from './prepare.mjs'
+import { hasSources, root } from './prepare.mjs'
 
 /** What a server keeps among its sources: configuration, the key to its codes, copies of competitions. */
 const KEPT = [
@@ -39,7 +39,8 @@ export function stampOf({ without = /^$/, folders = ['app'] } = {}, base = root)
 const stampIn = (folder) => `${folder}/stamp`
 
 /** Has a bundle count as built from the present sources. */
-export const markAsBuilt = (folder, stamp = stampOf()) => writeFileSync(stampIn(folder), stamp, { flush: true })
+export const markAsBuilt = (folder, stamp = hasSources() ? stampOf() : '') =>
+  writeFileSync(stampIn(folder), stamp, { flush: true })
 
 export const isBuiltFrom = (folder, stamp) =>
   existsSync(stampIn(folder)) && readFileSync(stampIn(folder), 'utf8') === stamp
