@@ -40,6 +40,9 @@ export function createBridgeHost() {
 
     generation: () => generation,
 
+    /** Whether somebody has the page open. */
+    hasPages: () => pages.size > 0,
+
     /** Makes every page but one start anew. What they have sent and what is not carried out yet never is. */
     cutOffOthers(kept: AbortSignal) {
       generation++

@@ -15,6 +15,7 @@ import { startPageServer } from '../shell/page-server'
 import { platform } from '../shell/platform/current'
 import { startSingleHost } from '../shell/single-host'
 import { createUpdater } from '../shell/updater'
+import { showInUsualBrowser } from '../shell/usual-browser'
 import { createBridgeHost } from './bridge-host'
 import { registerAppIpc } from './ipc/app.ipc'
 import { registerBackupIpc } from './ipc/backup.ipc'
@@ -84,6 +85,12 @@ export async function startDesktop(page: Page) {
   } else {
     console.log(`Marwen runs at ${address}\nOpen this address in a browser here; Ctrl+C ends Marwen.`)
     tellUp()
+    // Most start it there by a double click, and see nothing of that.
+    if (process.platform === 'win32') {
+      window = showInUsualBrowser(address, bridge.hasPages)
+      // The page of the former version goes on.
+      if (!process.env.MARWEN_TAKES_OVER) await window.show()
+    }
   }
   await (window?.closed ?? ended)
   server.stop()

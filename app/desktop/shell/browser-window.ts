@@ -7,8 +7,8 @@ import { connectDevtools } from './devtools'
 import { findBrowser } from './programs'
 
 export interface BrowserWindow {
-  /** Name and version of the browser. */
-  browser: string
+  /** Name and version of the browser, where that is known. */
+  browser: string | null
   /** Brings the window to the front. */
   show(): Promise<void>
   close(): Promise<unknown>
