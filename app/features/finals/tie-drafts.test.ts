@@ -44,8 +44,8 @@ test('who has not shot stands below a miss, in the row where he stood', () => {
     [1, 2, 3],
     [2, 3, 1],
   ])
-  // Between the first two, arrows decide; between the others, only one has shot.
-  expect([1, 2].map((places) => isDecided(draft, places))).toEqual([true, false])
+  // He may shoot a 10 yet.
+  expect([1, 2].map((places) => isDecided(draft, places))).toEqual([false, false])
   expect(decisionOf([[tie, draft]]).order).toEqual({ 8: [2, 3, 1] })
   move(draft, 1, -1)
   expect(placing(draft)).toEqual([2, 1, 3])

@@ -66,10 +66,10 @@ function sort(draft: TieDraft) {
   if (hasShotOff(draft)) draft.order = [...placing(draft)]
 }
 
-/** Whether anything but the order of a list decides between the first `places` and the others. */
+/** Whether anything but the order of a list decides between the first `places` and the others: all have to shoot. */
 export function isDecided(draft: TieDraft, places: number): boolean {
   const [last, next] = placing(draft).slice(places - 1) as [number, number]
-  return draft.isMoved || Boolean(draft.arrows[last] && draft.arrows[next] && compare(draft, last, next))
+  return draft.isMoved || (hasShotOff(draft) && compare(draft, last, next) !== 0)
 }
 
 /** Whether it is still open if somebody is among the first `places`. */
