@@ -148,25 +148,56 @@ test('an announced shoot-off holds against arrows entered before', () => {
 const AHEAD: Side = { arrows: 'LLLLLL' }
 const BEHIND: Side = { arrows: 'JJJJJJ' }
 
-test.each<[string, number, boolean, Side, Side, 'loses' | 'loses on the scores' | 'wins']>([
-  ['who did not start', 10, false, AHEAD, BEHIND, 'loses'],
-  ['who is disqualified', 15, false, AHEAD, BEHIND, 'loses'],
-  ['a team that retires', 5, true, AHEAD, BEHIND, 'loses'],
-  ['a team that is disqualified', 15, true, AHEAD, BEHIND, 'loses'],
-  ['an archer who retires behind', 5, false, BEHIND, AHEAD, 'loses on the scores'],
-  ['an archer who retires level', 5, false, AHEAD, AHEAD, 'loses on the scores'],
-  ['an archer who retires ahead', 5, false, AHEAD, BEHIND, 'wins'],
-  ['who is disqualified for his behaviour later', 20, false, AHEAD, BEHIND, 'wins'],
-])('%s on either side (code %i, team: %s)', (_, irm, team, coded, other, outcome) => {
-  for (const slot of [0, 1]) {
-    const state = drawnBracketOf(2, 4, { team })
-    enterSides(state, 4, slot ? [other, { ...coded, irm }] : [{ ...coded, irm }, other])
-    expect(matchAt(state, 4)![slot]).toMatchObject({ FinWinLose: outcome === 'wins' ? 1 : 0, FinTie: 0 })
-    expect(matchAt(state, 4)![1 - slot]).toMatchObject({
-      FinWinLose: outcome === 'wins' ? 0 : 1,
-      FinTie: outcome === 'loses' ? BYE : 0,
-    })
+/** Own arrows and those of the opponent, in a match that has not begun, while ahead, behind and level, and once won. */
+const STANDS = [
+  ['', ''],
+  ['LLLLLL', 'JJJJJJ'],
+  ['JJJJJJ', 'LLLLLL'],
+  ['LLLLLL', 'LLLLLL'],
+  ['LLLLLLJJJJJJLLL', 'JJJJJJLLLLLLJJJ'],
+] as const
+
+/** "out" is who loses whatever the score, so that the opponent goes on as by a bye. */
+test.each<[string, number, boolean, string]>([
+  ['nobody with a status', 0, false, 'open open open open wins'],
+  ['an archer who retires', 5, false, 'loses loses loses loses wins'],
+  ['a team that retires', 5, true, 'out out out out out'],
+  ['an archer who did not start', 10, false, 'out out out out out'],
+  ['a team that did not start', 10, true, 'out out out out out'],
+  ['an archer who is disqualified', 15, false, 'out out out out out'],
+  ['a team that is disqualified', 15, true, 'out out out out out'],
+  ['who is disqualified for his behaviour later', 20, false, 'loses wins loses loses wins'],
+])('%s (code %i, team: %s): %s', (_, irm, team, outcomes) => {
+  for (const EvMatchMode of [0, 1]) {
+    for (const slot of [0, 1]) {
+      const found = STANDS.map(([own, other]) => {
+        const state = drawnBracketOf(2, 4, { team, event: { EvMatchMode } })
+        const sides = [{ arrows: own, irm }, { arrows: other }]
+        enterSides(state, 4, slot ? sides.reverse() : sides)
+        const [side, opponent] = [slot, 1 - slot].map((index) => matchAt(state, 4)![index]!)
+        if (side!.FinWinLose) return 'wins'
+        return opponent!.FinWinLose ? (opponent!.FinTie === BYE ? 'out' : 'loses') : 'open'
+      })
+      expect(found.join(' ')).toBe(outcomes)
+    }
   }
+})
+
+test('who has retired ahead stays out once phones have confirmed that, until it is taken back', () => {
+  const state = drawnBracketOf(2, 4)
+  const results = [5, 5, 0].map((irm, time) => {
+    enterMatch(state, 4, { confirm: time < 2, sides: [{ matchNo: 4, ...AHEAD, irm }] })
+    if (!time) enterMatch(state, 4, { confirm: true, sides: [{ matchNo: 5, ...BEHIND }] })
+    return resultOf(state)
+  })
+  expect(results).toEqual(['4-0 second', '4-0 second', '4-0 open'])
+  expect(matchAt(state, 0)![0].FinAthlete).toBe(0)
+})
+
+test('a total without its ends does not tell that its match goes on', () => {
+  const state = drawnBracketOf(2, 4, { event: { EvMatchMode: 0 } })
+  enterSides(state, 4, [{ score: 140, irm: 5 }, { score: 138 }], 'result')
+  expect(resultOf(state)).toBe('140-138 first')
 })
 
 test('a code on both sides lets nobody through; taken back, the match counts again', () => {
@@ -193,6 +224,17 @@ test('a result that both sides confirmed before anybody had won is known again',
   expect(resultOf(state)).toBe('3-1 first')
   const match = matchAt(state, 4)!
   expect(holds(state, match, entryOf(state, match))).toBe(true)
+})
+
+test('a match that a field device has given to somebody is known again, and can be corrected', () => {
+  const state = drawnBracketOf(2, 4)
+  enterSides(state, 4, [AHEAD, BEHIND])
+  const match = matchAt(state, 4)!
+  const open = entryOf(state, match)
+  match[1].FinWinLose = 1
+  expect([entryOf(state, match), holds(state, match, open)]).toEqual([open, true])
+  enterSides(state, 4, [BEHIND, AHEAD])
+  expect(resultOf(state)).toBe('0-4 open')
 })
 
 test('a bye cannot be entered', () => {

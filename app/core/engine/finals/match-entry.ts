@@ -8,6 +8,7 @@ import {
   type MatchRow,
   matchAt,
   WON_SHOOT_OFF,
+  winnerOf,
 } from './bracket'
 import { ENTRY_MODES, type EntryMode } from './entry-modes'
 import { computeFinalRanks } from './final-ranks'
@@ -165,8 +166,12 @@ export function holds(state: FinalsState, match: Match, entry: MatchEntry): bool
   // Once both sides have confirmed it, even 3–1 is a result.
   const confirm = match.every(({ FinConfirmed }) => FinConfirmed)
   const entered = previewMatch(state, match, { ...entry, confirm })
+  // Who has won it may be the word of a field device, or of another program.
+  const ignored = winnerOf(match) ? [...MARKS, 'FinWinLose'] : MARKS
   const isSame = (row: MatchRow, other: MatchRow) =>
-    (Object.keys(row) as (keyof MatchRow)[]).every((column) => MARKS.includes(column) || row[column] === other[column])
+    (Object.keys(row) as (keyof MatchRow)[]).every(
+      (column) => ignored.includes(column) || row[column] === other[column],
+    )
   return match.every((row, side) => isSame(row, entered[side]!)) && isAbout(match, entry)
 }
 

@@ -108,9 +108,9 @@ export function scoreEnds(state: FinalsState, match: Match) {
 /** Whether a total was announced as the result: it is not the sum of what was entered before. */
 export const isAnnounced = (side: MatchRow) => side.FinScore !== sum(endTotals(side).map((total) => total ?? 0))
 
-/** Whether what was entered ends the match, if only for a shoot-off. */
-function isOver(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
-  if (match.some((side) => side.FinTie === WON_SHOOT_OFF) || match.every((side) => side.FinConfirmed)) return true
+/** Whether the score ends the match, if only for a shoot-off. */
+function isPlayed(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
+  if (match.some((side) => side.FinTie === WON_SHOOT_OFF)) return true
   if (winAt) {
     return match.some((side) => side.FinSetScore >= winAt) || match.every((side) => side.FinSetScore === ends)
   }
@@ -193,7 +193,11 @@ export function evaluateMatch(state: FinalsState, match: Match) {
   const opponent = coded && match.find((side) => side !== coded)
   if (opponent?.FinIrmType) return
   if (opponent && isOut(coded!.FinIrmType, state.team)) return award(match, opponent, BYE)
-  if (!coded && !isOver(match, format)) return
+  if (!isPlayed(match, format)) {
+    // Whoever gives up before the end loses, however far ahead; phones have confirmed that, too.
+    if (opponent && coded!.FinIrmType === IRM.retired) return award(match, opponent, 0)
+    if (!coded && !match.every((side) => side.FinConfirmed)) return
+  }
 
   const leader = leaderOf(state, match, format)
   if (leader) return award(match, leader, leader.FinTie)
