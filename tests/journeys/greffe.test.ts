@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import type { Database } from '../../app/core/db/database'
@@ -11,10 +11,10 @@ import { readPrinted } from './support/printed'
 import { openScreen, read } from './support/screens'
 
 const competition = createCompetition({ archers: 12, arrows: 0 })
-const [anne, bob, zoe, max] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
+const [anne, bob, zoe, max, late] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
   licence: EnCode,
   name: `${EnFirstName} ${EnName}`,
-})) as [Archer, Archer, Archer, Archer]
+})) as [Archer, Archer, Archer, Archer, Archer]
 interface Archer {
   licence: string
   name: string
@@ -33,6 +33,14 @@ async function scan(page: Page, { licence, name }: Archer) {
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { level: 2, name }).waitFor()
 }
+
+/** Whether nothing lies above it, nor cuts it off. */
+const isInView = (control: Locator) =>
+  control.evaluate((element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect()
+    const isSeen = (y: number) => element.contains(document.elementFromPoint((left + right) / 2, y))
+    return isSeen(top + 2) && isSeen(bottom - 2)
+  })
 
 async function press(page: Page, ...keys: string[]) {
   for (const key of keys) {
@@ -54,11 +62,20 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await scan(page, anne)
     await press(page, 'Enter', 'Space', 'Enter')
     expect(await amount.inputValue()).toBe('12,00')
+    // Nobody books as cash what he has not seen.
+    const form = [page.getByRole('heading', { level: 2 }), amount, page.getByRole('button', { name: 'Cash' })]
+    expect(await Promise.all([...form, page.getByRole('button', { name: 'Collect' })].map(isInView))).not.toContain(
+      false,
+    )
     await press(page, 'Enter')
     await page.getByText('Payment recorded.').waitFor()
     await press(page, 'Enter', 'Enter')
     await page.getByRole('button', { name: 'Cancel the check-in' }).waitFor()
     await figures.getByText('1/12').waitFor()
+
+    // A colleague has registered him just now.
+    await withDatabase((db) => db.execute("UPDATE Entries SET EnCode = 'LATE1' WHERE EnCode = ?", [late.licence]))
+    await scan(page, { ...late, licence: 'late1' })
 
     // The reader types into whatever has the focus.
     await page.getByRole('link', { name: 'Registrations' }).first().focus()
@@ -153,8 +170,16 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const receipt = await readPrinted(page, () => page.getByRole('button', { name: 'Receipt' }).click())
     expect(receipt.flat().join(' ')).toContain(club)
 
+    // Who stays at home owes what he owed, and whoever takes the money knows.
+    const archers = page.locator('[data-key^="club:"] [data-person]')
+    const licence = await archers.last().getAttribute('data-person')
+    await withDatabase((db) => db.execute('UPDATE Entries SET EnStatus = 6 WHERE EnCode = ?', [licence]))
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await archers.last().getByText('Withdrawn').waitFor()
+
     await page.getByRole('button', { name: 'Club invoice' }).click()
     const dialog = page.getByRole('dialog', { name: 'Issue an invoice' })
+    await dialog.getByText(/^Withdrawn, and still on this invoice: /).waitFor()
     // The next archer's licence, read too early, neither issues it nor stays in it.
     const payer = dialog.getByLabel('Invoice to')
     await payer.focus()
@@ -177,10 +202,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     // One of them pays for himself.
     await page.getByText('For whom').click()
+    expect(await page.getByRole('checkbox', { name: 'Withdrawn' }).isChecked()).toBe(false)
     await page.getByRole('checkbox').first().uncheck()
     await expectAccessible(page)
     await collect.click()
-    await page.locator('[data-key^="club:"] [data-person]').filter({ hasText: 'To pay · €12.00' }).waitFor()
+    await expect.poll(() => archers.filter({ hasText: 'To pay · €12.00' }).count()).toBe(2)
     expect(await page.getByLabel('Amount').inputValue()).toBe('12,00')
   })
 

@@ -3,7 +3,8 @@ import { licenceOf } from '../../core/engine/names'
 import { type Html, html } from '../../core/ui/html'
 import type { GreffeViewModel } from './greffe.vm'
 import { renderInvoices, renderPaymentForm, renderPayments } from './payments.view'
-import { excessPill, renderExcess, statusPill } from './person.view'
+import { renderExcess, sum } from './person.view'
+import { excessPill, statusPill, withdrawnPill } from './pills'
 import { personName } from './texts'
 
 const checkMark = (isThere: boolean) => html`<span class="greffe-mark" aria-hidden="true">${isThere && '✓'}</span>`
@@ -19,11 +20,12 @@ export function personRow(person: LedgerPerson, vm: GreffeViewModel, { isOpen = 
       ${checkMark(checkedIn)}
       <span class="mw-list__text">
         <span class="mw-list__title">${personName(person)}${checkedIn && html`<span class="mw-visually-hidden"> (${t('greffe.welcomed', 'Welcomed')})</span>`}</span>
-        <span class="mw-list__note">${notes.filter(Boolean).join(' · ')}</span>
-      </span>
-      <span class="greffe-pills">
-        ${statusPill(person, vm)}
-        ${!documentsOk && html`<span class="mw-pill mw-pill--warning">${t('greffe.documentsMissing', 'Documents')}</span>`}
+        <span class="greffe-facts">
+          <span class="mw-list__note">${notes.filter(Boolean).join(' · ')}</span>
+          ${withdrawnPill(person, vm)}
+          ${!documentsOk && html`<span class="mw-pill mw-pill--warning">${t('greffe.documentsMissing', 'Documents')}</span>`}
+          ${statusPill(person, vm)}
+        </span>
       </span>
     </button>`
 }
@@ -46,9 +48,8 @@ export function clubRow(club: LedgerClub, vm: GreffeViewModel, isOpen = false): 
     <button class="mw-list__item" type="button" data-club="${code}" ${isOpen && html`aria-current="true"`}>
       <span class="mw-list__text">
         <span class="mw-list__title">${name}</span>
-        <span class="mw-list__note">${summary(club, vm)}</span>
+        <span class="greffe-facts"><span class="mw-list__note">${summary(club, vm)}</span>${state()}</span>
       </span>
-      ${state()}
     </button>`
 }
 
@@ -56,8 +57,6 @@ export function renderClub(club: LedgerClub, vm: GreffeViewModel): Html {
   const { t } = vm.i18n
   const { code, name, people, dueCents, paidCents, creditCents, balanceCents } = club
   const selected = { kind: 'club', key: code } as const
-  const line = (label: string, cents: number, look = '') =>
-    html`<li class="greffe-line-item ${look}"><span>${label}</span><span class="greffe-price">${vm.money(cents)}</span></li>`
   return html`
     <article class="greffe-open" data-key="club:${code}">
       <header class="greffe-head">
@@ -65,31 +64,29 @@ export function renderClub(club: LedgerClub, vm: GreffeViewModel): Html {
         <div class="greffe-who"><h2>${name}</h2><p class="mw-muted">${summary(club, vm)}</p></div>
       </header>
       <div class="greffe-sections">
-        <div class="greffe-column">
-          <section class="mw-card mw-card--flush">
-            <header class="mw-card__header"><h3 class="mw-card__title">${t('greffe.section.archers', 'Archers')}</h3></header>
-            <ul class="mw-list">${people.map((person) => html`<li>${personRow(person, vm, { inClub: true })}</li>`)}</ul>
-          </section>
-        </div>
-        <div class="greffe-column">
-          <section class="mw-card greffe-payment">
+        <section class="mw-card greffe-payment">
+          <header class="mw-card__header">
             <h3 class="mw-card__title">${t('greffe.section.clubPayment', 'Club payment')}</h3>
-            <p class="mw-muted">${t('greffe.clubPaymentHint', 'One payment for the whole club: it is spread over what each archer still owes.')}</p>
-            <ul class="greffe-lines">
-              ${line(t('greffe.clubTotal', 'Club total'), dueCents)}
-              ${line(t('greffe.paid', 'Paid'), paidCents + creditCents)}
-              ${line(t('greffe.remaining', 'Left to pay'), Math.max(0, balanceCents), 'greffe-total')}
+            <ul class="greffe-sums">
+              ${sum(t('greffe.clubTotal', 'Club total'), vm.money(dueCents))}
+              ${sum(t('greffe.paid', 'Paid'), vm.money(paidCents + creditCents))}
+              ${sum(t('greffe.remaining', 'Left to pay'), vm.money(Math.max(0, balanceCents)))}
             </ul>
-            ${
-              creditCents > 0
-                ? html`<p class="mw-muted">${t('greffe.clubCredit', { amount: vm.money(creditCents) }, 'Club credit not assigned to an archer: {amount}')}</p>`
-                : renderExcess(vm, balanceCents)
-            }
-            ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, vm.owedByClub(club), people)}
-            ${renderPayments(vm.paymentsOf(selected), vm)}
-            <div class="mw-row">${renderInvoices(vm, selected, dueCents)}</div>
-          </section>
-        </div>
+          </header>
+          <p class="mw-muted">${t('greffe.clubPaymentHint', 'One payment for the whole club: it is spread over what each archer still owes.')}</p>
+          ${
+            creditCents > 0
+              ? html`<p class="mw-muted">${t('greffe.clubCredit', { amount: vm.money(creditCents) }, 'Club credit not assigned to an archer: {amount}')}</p>`
+              : renderExcess(vm, balanceCents)
+          }
+          ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, vm.owedByClub(club), club)}
+          ${renderPayments(vm.paymentsOf(selected), vm)}
+          <div class="mw-row">${renderInvoices(vm, selected, dueCents)}</div>
+        </section>
+        <section class="mw-card mw-card--flush">
+          <header class="mw-card__header"><h3 class="mw-card__title">${t('greffe.section.archers', 'Archers')}</h3></header>
+          <ul class="mw-list">${people.map((person) => html`<li>${personRow(person, vm, { inClub: true })}</li>`)}</ul>
+        </section>
       </div>
     </article>`
 }

@@ -50,24 +50,26 @@ function renderBar(vm: GreffeViewModel): Html {
   const ofSession = t('greffe.filter.session', 'Départ shown')
   return html`
     ${searchField(t('greffe.search', 'Name, licence or club'), view.query)}
-    <div class="mw-segments">
-      ${Object.entries(modes).map(([mode, label]) => html`<button type="button" data-mode="${mode}" aria-pressed="${String(mode === view.mode)}">${label}</button>`)}
-    </div>
-    ${
-      view.mode === 'people' &&
-      html`
-        ${
-          sessions.length > 1 &&
-          html`
-            <select class="mw-input greffe-session" name="session" aria-label="${ofSession}">
-              <option value="0">${t('greffe.filter.allSessions', 'All départs')}</option>
-              ${sessions.map((session) => html`<option value="${session.order}" ${session.order === view.session && html`selected`}>${sessionLabel(t, session)}</option>`)}
-            </select>`
-        }
-        <div class="greffe-filters">
-          ${Object.entries(filters).map(([filter, label]) => html`<button class="mw-chip" type="button" data-filter="${filter}" aria-pressed="${String(filter === view.filter)}">${label}</button>`)}
-        </div>`
-    }`
+    <div class="greffe-choices">
+      <div class="mw-segments">
+        ${Object.entries(modes).map(([mode, label]) => html`<button type="button" data-mode="${mode}" aria-pressed="${String(mode === view.mode)}">${label}</button>`)}
+      </div>
+      ${
+        view.mode === 'people' &&
+        html`
+          ${
+            sessions.length > 1 &&
+            html`
+              <select class="mw-input greffe-session" name="session" aria-label="${ofSession}">
+                <option value="0">${t('greffe.filter.allSessions', 'All départs')}</option>
+                ${sessions.map((session) => html`<option value="${session.order}" ${session.order === view.session && html`selected`}>${sessionLabel(t, session)}</option>`)}
+              </select>`
+          }
+          <div class="greffe-filters">
+            ${Object.entries(filters).map(([filter, label]) => html`<button class="mw-chip" type="button" data-filter="${filter}" aria-pressed="${String(filter === view.filter)}">${label}</button>`)}
+          </div>`
+      }
+    </div>`
 }
 
 /** What must lie in the box in the evening, and what else was taken. */
@@ -148,8 +150,8 @@ export function render(vm: GreffeViewModel): Html {
         }`,
     },
     html`
-      <div class="mw-toolbar greffe-bar" data-role="bar">${renderBar(vm)}</div>
       <div class="greffe-panes mw-fill" data-role="panes">
+        <div class="greffe-bar" data-role="bar">${renderBar(vm)}</div>
         <div class="greffe-list mw-card mw-card--flush">
           <div data-role="none"></div>
           <ul class="mw-list" data-role="list" data-kept></ul>
@@ -242,6 +244,13 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     return true
   }
 
+  /** Somebody at another desk may have registered him since this one was read. */
+  async function openLate() {
+    const sought = view.query
+    await vm.refresh().catch(() => {})
+    if (container.isConnected && view.query === sought) openOther(vm.holders().of(sought))
+  }
+
   const focus = keepFocus(container, {
     search,
     detail,
@@ -256,6 +265,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     },
     openOnly() {
       const [only, ...others] = view.mode === 'clubs' ? vm.visibleClubs() : vm.visiblePeople()
+      if (!only) openLate()
       return others.length === 0 && openOther(only)
     },
     openNext(step) {
@@ -316,9 +326,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   on(detail, 'input', '[name=reference]', ({ value }) => Object.assign(draftOf(), { reference: value }))
   on(detail, 'input', '[name=payerLabel]', ({ value }) => Object.assign(draftOf(), { payerLabel: value }))
   on(detail, 'change', '[name=member]', ({ value, checked }) => {
-    const { selfPayers } = draftOf()
-    if (checked) selfPayers.delete(value)
-    else selfPayers.add(value)
+    draftOf().members.set(value, checked)
     draw()
   })
   on<HTMLElement>(detail, 'click', '[data-method]', ({ dataset }) => {

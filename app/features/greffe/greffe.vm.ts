@@ -48,8 +48,8 @@ export interface Draft {
   method: PaymentMethod
   reference: string
   payerLabel: string
-  /** The keys of those in the club who pay for themselves. */
-  selfPayers: Set<string>
+  /** Whether the club pays for its archers, by their keys, where somebody has said so. */
+  members: Map<string, boolean>
   /** The amount cannot be read. */
   isUnreadable?: boolean
 }
@@ -139,9 +139,16 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     const known = drafts.get(keyOf(selected))
     if (known) return known
     const method = selected.kind === 'club' ? 'cheque' : 'cash'
-    const draft: Draft = { id: newRecordId(), method, reference: '', payerLabel: '', selfPayers: new Set() }
+    const draft: Draft = { id: newRecordId(), method, reference: '', payerLabel: '', members: new Map() }
     drafts.set(keyOf(selected), draft)
     return draft
+  }
+
+  /** Those for whom the club pays. Nobody takes money for who has withdrawn by accident, while others owe it. */
+  function paidByClub({ code: key, people }: LedgerClub): LedgerPerson[] {
+    const { members } = draftOf({ kind: 'club', key })
+    const isAsked = people.some(({ withdrawn, balanceCents }) => !withdrawn && balanceCents > 0)
+    return people.filter((person) => members.get(person.key) ?? !(isAsked && person.withdrawn))
   }
 
   const savePayment = (
@@ -253,12 +260,12 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     },
 
     draftOf,
+    paidByClub,
 
     /** What is left to pay for those for whom the club pays. */
-    owedByClub({ code: key, people, balanceCents }: LedgerClub) {
-      const { selfPayers } = draftOf({ kind: 'club', key })
-      if (!selfPayers.size) return balanceCents
-      const chosen = people.filter((person) => !selfPayers.has(person.key))
+    owedByClub(club: LedgerClub) {
+      const [{ balanceCents }, chosen] = [club, paidByClub(club)]
+      if (chosen.length === club.people.length) return balanceCents
       return Math.min(balanceCents, sum(chosen.map((person) => Math.max(0, person.balanceCents))))
     },
 
@@ -273,12 +280,12 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       draft.isUnreadable = !amountCents || amountCents > MOST_TIMES_DUE * payer.dueCents
       if (!amountCents || draft.isUnreadable) return false
       const name = 'people' in payer ? payer.name : personName(payer)
-      const { id, method, reference, payerLabel, selfPayers } = draft
+      const { id, method, reference, payerLabel } = draft
+      const chosen = 'people' in payer ? paidByClub(payer).map((person) => person.key) : []
+      const people = 'people' in payer && chosen.length < payer.people.length ? chosen : undefined
       drafts.delete(keyOf(selected))
       const label = payerLabel.trim() || payer.name || name
       const at = new Date().toISOString()
-      const members = 'people' in payer && selfPayers.size ? payer.people.map((person) => person.key) : undefined
-      const people = members?.filter((member) => !selfPayers.has(member))
       const payment = { at, amountCents, method, reference, payer: { ...selected, label }, people }
       taken.set(id, true)
       const saving = savePayment(id, payment, name, ({ payment }) => {

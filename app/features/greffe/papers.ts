@@ -6,7 +6,7 @@ import { html } from '../../core/ui/html'
 import { openFormDialog } from '../../core/ui/modal/form-dialog'
 import type { GreffeViewModel, Selected } from './greffe.vm'
 import { keepScansOut } from './scanned-licence'
-import { methodLabels } from './texts'
+import { methodLabels, personName } from './texts'
 
 const loadDocument = () => import('../../core/pdf/documents/greffe')
 
@@ -50,6 +50,8 @@ export function printInvoice(vm: GreffeViewModel, record: Invoice) {
 /** Asks to whom the invoice goes, issues it and prints it. */
 export async function openInvoice(vm: GreffeViewModel, selected: Selected, name: string) {
   const { t } = vm.i18n
+  const billed = vm.selectedClub()?.people.filter(({ withdrawn, dueCents }) => withdrawn && dueCents > 0) ?? []
+  const names = billed.map(personName).join(', ')
   // Of this dialog: asked for again after a lost answer, it is the same invoice.
   const id = newRecordId()
   const invoice = await openFormDialog<{ name: string; address: string }, Invoice>({
@@ -58,6 +60,7 @@ export async function openInvoice(vm: GreffeViewModel, selected: Selected, name:
     values: { name, address: '' },
     fields: (form) => html`
       <p class="mw-muted">${t('greffe.invoice.hint', 'Invoices are numbered in sequence and cannot be changed once issued.')}</p>
+      ${names && html`<p class="mw-alert mw-alert--warning">${t('greffe.invoice.withdrawn', { names }, 'Withdrawn, and still on this invoice: {names}. Exempt whoever need not pay first.')}</p>`}
       ${textField(form, 'name', t('greffe.invoice.payerName', 'Invoice to'), { required: true })}
       ${textField(form, 'address', t('greffe.invoice.payerAddress', 'Address'), { lines: 3 })}`,
     saveLabel: t('greffe.invoice.issue', 'Issue the invoice'),

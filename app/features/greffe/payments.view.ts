@@ -1,11 +1,12 @@
 import { localDay } from '../../core/days'
-import type { LedgerPerson } from '../../core/engine/greffe/ledger'
+import type { LedgerClub } from '../../core/engine/greffe/ledger'
 import { PAYMENT_METHODS, type Payment } from '../../core/engine/greffe/records'
 import { formatDays } from '../../core/i18n/days'
 import { writeTime } from '../../core/i18n/typed'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
-import type { Draft, GreffeViewModel, Selected } from './greffe.vm'
+import type { GreffeViewModel, Selected } from './greffe.vm'
+import { withdrawnPill } from './pills'
 import { methodLabels, personName } from './texts'
 
 /** When something was stored, as the clock on the wall showed it. */
@@ -20,8 +21,12 @@ function momentOf(at: string, { i18n }: GreffeViewModel) {
 export const timeOf = (at: string, vm: GreffeViewModel) => momentOf(at, vm).split(', ').at(-1)!
 
 /** Those in a club who still owe: it need not pay for all of them. */
-function renderMembers({ i18n: { t }, money }: GreffeViewModel, { selfPayers }: Draft, owing: readonly LedgerPerson[]) {
-  const counts = { n: owing.filter(({ key }) => !selfPayers.has(key)).length, m: owing.length }
+function renderMembers(club: LedgerClub, vm: GreffeViewModel): Html | false {
+  const { t } = vm.i18n
+  const owing = club.people.filter(({ balanceCents }) => balanceCents > 0)
+  if (owing.length < 2) return false
+  const chosen = vm.paidByClub(club)
+  const counts = { n: owing.filter((person) => chosen.includes(person)).length, m: owing.length }
   return foldOut(
     {
       id: 'greffe-members',
@@ -30,7 +35,7 @@ function renderMembers({ i18n: { t }, money }: GreffeViewModel, { selfPayers }: 
     },
     html`
       <div class="greffe-documents">
-        ${owing.map((person) => html`<label class="mw-check"><input type="checkbox" name="member" value="${person.key}" ${!selfPayers.has(person.key) && html`checked`}><span class="greffe-member">${personName(person)}</span><span class="greffe-price">${money(person.balanceCents)}</span></label>`)}
+        ${owing.map((person) => html`<label class="mw-check"><input type="checkbox" name="member" value="${person.key}" ${chosen.includes(person) && html`checked`}><span class="greffe-member">${personName(person)} ${withdrawnPill(person, vm)}</span><span class="greffe-price">${vm.money(person.balanceCents)}</span></label>`)}
       </div>`,
   )
 }
@@ -40,29 +45,29 @@ export function renderPaymentForm(
   vm: GreffeViewModel,
   selected: Selected,
   balanceCents: number,
-  members: readonly LedgerPerson[] = [],
+  club?: LedgerClub,
 ): Html {
   const { t } = vm.i18n
   const draft = vm.draftOf(selected)
   const labels = methodLabels(t)
-  const isClub = selected.kind === 'club'
-  const owing = members.filter((member) => member.balanceCents > 0)
   const reference = t('greffe.pay.reference', 'Reference (cheque number, transfer…)')
   const payer = t('greffe.pay.payerLabel', 'Payer shown on the receipt (club treasurer…)')
   return html`
     <form class="greffe-pay" data-key="${draft.id}" data-role="pay" novalidate autocomplete="off">
-      ${owing.length > 1 && html`<div class="greffe-line">${renderMembers(vm, draft, owing)}</div>`}
-      <label class="mw-field greffe-amount">
+      ${club && renderMembers(club, vm)}
+      <label class="greffe-amount">
         <span class="mw-field__label">${t('greffe.pay.amount', 'Amount')}</span>
         <input class="mw-input" name="amount" inputmode="decimal" value="${vm.amountIn(draft, balanceCents)}" data-step="2" data-lock-write ${draft.isUnreadable && html`aria-invalid="true" aria-describedby="greffe-amount-error"`}>
       </label>
-      <button class="mw-btn mw-btn--primary greffe-collect" data-lock-write>${isClub ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
-      ${draft.isUnreadable && html`<p class="mw-field__error greffe-line" id="greffe-amount-error" role="alert">${t('greffe.pay.unreadable', 'Write an amount such as 12,50.')}</p>`}
-      <div class="mw-row greffe-line" role="group" aria-label="${t('greffe.pay.method', 'Payment method')}">
+      ${draft.isUnreadable && html`<p class="mw-field__error" id="greffe-amount-error" role="alert">${t('greffe.pay.unreadable', 'Write an amount such as 12,50.')}</p>`}
+      <div class="mw-row" role="group" aria-label="${t('greffe.pay.method', 'Payment method')}">
         ${PAYMENT_METHODS.map((method) => html`<button class="mw-chip" type="button" data-method="${method}" aria-pressed="${String(method === draft.method)}">${labels[method]}</button>`)}
       </div>
-      <input class="mw-input greffe-line" name="reference" value="${draft.reference}" maxlength="80" placeholder="${reference}" aria-label="${reference}">
-      ${isClub && html`<input class="mw-input greffe-line" name="payerLabel" value="${draft.payerLabel}" maxlength="100" placeholder="${payer}" aria-label="${payer}">`}
+      <div class="greffe-collect">
+        <input class="mw-input" name="reference" value="${draft.reference}" maxlength="80" placeholder="${reference}" aria-label="${reference}">
+        ${club && html`<input class="mw-input" name="payerLabel" value="${draft.payerLabel}" maxlength="100" placeholder="${payer}" aria-label="${payer}">`}
+        <button class="mw-btn mw-btn--primary" data-lock-write>${club ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
+      </div>
     </form>`
 }
 

@@ -9,29 +9,8 @@ import { lockedPhase } from '../../core/ui/lock/lock-state'
 import { lockToggleMarkup } from '../../core/ui/lock/lock-toggle'
 import type { GreffeViewModel } from './greffe.vm'
 import { renderInvoices, renderPaymentForm, renderPayments, timeOf } from './payments.view'
+import { excessPill, statusPill, withdrawnPill } from './pills'
 import { documentLabel, personName, placeOf, rankLabel, sessionLabel } from './texts'
-
-export const excessPill = ({ i18n: { t }, money }: GreffeViewModel, balanceCents: number): Html =>
-  html`<span class="mw-pill mw-pill--warning">${t('greffe.tooMuch', { amount: money(-balanceCents) }, '{amount} too much')}</span>`
-
-/** What somebody owes, in a word or two. */
-export function statusPill({ status, balanceCents, unpriced }: LedgerPerson, vm: GreffeViewModel): Html {
-  const { t } = vm.i18n
-  const amount = vm.money(balanceCents)
-  const { tariffs = [] } = vm.bundle().config
-  const hasPrices = tariffs.length > 0 || vm.state.bundle.accPrices.length > 0
-  if (status === 'free' && unpriced && hasPrices) {
-    return html`<span class="mw-pill mw-pill--warning">${t('greffe.unpriced', 'No tariff')}</span>`
-  }
-  // Without a tariff, nobody knows what was too much.
-  if (balanceCents < 0 && !unpriced) return excessPill(vm, balanceCents)
-  if (status === 'paid') return html`<span class="mw-pill mw-pill--success">${t('greffe.status.paid', 'Paid')}</span>`
-  if (status === 'free') return html`<span class="mw-pill">${t('greffe.status.free', 'Nothing to pay')}</span>`
-  if (status === 'exempt') return html`<span class="mw-pill">${t('greffe.status.exempt', 'Exempt')}</span>`
-  return status === 'partial'
-    ? html`<span class="mw-pill mw-pill--warning">${t('greffe.status.partial', { amount }, 'Partly paid · {amount} left')}</span>`
-    : html`<span class="mw-pill mw-pill--danger">${t('greffe.status.due', { amount }, 'To pay · {amount}')}</span>`
-}
 
 function renderDeparture(departure: Departure, vm: GreffeViewModel): Html {
   const { t } = vm.i18n
@@ -86,17 +65,15 @@ function renderDocuments(person: LedgerPerson, vm: GreffeViewModel): Html | fals
   return (
     documents.length > 0 &&
     html`
-      <section class="mw-card greffe-papers">
-        <h3 class="mw-card__title">${t('greffe.section.documents', 'Documents')}</h3>
-        <div class="greffe-documents">
-          ${documents.map((document) => {
-            const isTicked = person.documents[document.id] === true
-            const step = document.required && !isTicked && html`data-step="1"`
-            return html`
-              <label class="mw-check"><input type="checkbox" name="document" value="${document.id}" ${isTicked && html`checked`} ${step} data-lock-write ${!vm.mayWelcome && html`disabled`}>
-                <span>${documentLabel(document, t)}${document.required && html` <small class="mw-muted">${t('greffe.required', 'required')}</small>`}</span></label>`
-          })}
-        </div>
+      <section class="greffe-papers">
+        <h3>${t('greffe.section.documents', 'Documents')}</h3>
+        ${documents.map((document) => {
+          const isTicked = person.documents[document.id] === true
+          const step = document.required && !isTicked && html`data-step="1"`
+          return html`
+            <label class="mw-check"><input type="checkbox" name="document" value="${document.id}" ${isTicked && html`checked`} ${step} data-lock-write ${!vm.mayWelcome && html`disabled`}>
+              <span>${documentLabel(document, t)}${document.required && html` <small class="mw-muted">${t('greffe.required', 'required')}</small>`}</span></label>`
+        })}
       </section>`
   )
 }
@@ -124,17 +101,23 @@ function renderStatus({ ianseoStatus, documentsOk }: LedgerPerson, vm: GreffeVie
     </section>`
 }
 
+/** Of what is owed and paid, beside its title. */
+export const sum = (label: string, amount: string) =>
+  html`<li><span class="mw-muted">${label}</span> <strong class="mw-num">${amount}</strong></li>`
+
 function renderPaid(person: LedgerPerson, vm: GreffeViewModel): Html {
   const { t } = vm.i18n
   const selected = { kind: 'person', key: person.key } as const
   const { club, paidCents, balanceCents, dueCents } = person
   return html`
     <section class="mw-card greffe-payment">
-      <h3 class="mw-card__title">${t('greffe.section.payment', 'Payment')}</h3>
-      <ul class="greffe-lines">
-        <li class="greffe-line-item"><span>${t('greffe.paid', 'Paid')}</span><span class="greffe-price">${vm.money(paidCents)}</span></li>
-        <li class="greffe-line-item greffe-total"><span>${t('greffe.remaining', 'Left to pay')}</span><span class="greffe-price">${vm.money(Math.max(0, balanceCents))}</span></li>
-      </ul>
+      <header class="mw-card__header">
+        <h3 class="mw-card__title">${t('greffe.section.payment', 'Payment')}</h3>
+        <ul class="greffe-sums">
+          ${sum(t('greffe.paid', 'Paid'), vm.money(paidCents))}
+          ${sum(t('greffe.remaining', 'Left to pay'), vm.money(Math.max(0, balanceCents)))}
+        </ul>
+      </header>
       ${renderExcess(vm, balanceCents)}
       ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, balanceCents)}
       ${renderPayments(vm.paymentsOf(selected), vm, 'clubs')}
@@ -188,16 +171,15 @@ export function renderPerson(person: LedgerPerson, vm: GreffeViewModel): Html {
           <h2>${listedName(person.lastName, person.firstName) || personName(person)}</h2>
           <p class="mw-muted">${facts.filter(Boolean).join(' · ')}</p>
         </div>
+        ${withdrawnPill(person, vm)}
         ${statusPill(person, vm)}
       </header>
+      ${renderDocuments(person, vm)}
       <div class="greffe-sections">
+        ${renderPaid(person, vm)}
         <div class="greffe-column">
-          ${renderDocuments(person, vm)}
           ${renderDepartures(person, vm)}
           ${renderStatus(person, vm)}
-        </div>
-        <div class="greffe-column">
-          ${renderPaid(person, vm)}
           <section class="mw-card">
             <label class="mw-field">
               <span class="mw-card__title">${label}</span>

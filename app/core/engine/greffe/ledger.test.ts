@@ -45,6 +45,16 @@ test('the price falls with each start in time, not in the order of entries', () 
   ])
 })
 
+test('whoever shoots once more has not withdrawn', () => {
+  const gone = { ianseoStatus: 6 }
+  const entries = [entry(1, 'ANNA', gone), entry(2, 'ANNA'), entry(3, 'BOB', gone), entry(4, 'BOB', gone)]
+  const { people } = buildGreffeLedger(bundle(entries))
+  expect(people.map(({ key, withdrawn, dueCents }) => [key, withdrawn, dueCents])).toEqual([
+    ['ANNA', false, 2000],
+    ['BOB', true, 2000],
+  ])
+})
+
 test.each<[what: string, config: GreffeBundle['config'], cls: string, price: number | undefined]>([
   [
     'the most specific tariff',

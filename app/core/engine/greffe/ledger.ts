@@ -1,4 +1,5 @@
 import { compareCodes, groupBy, sum } from '../../collections'
+import { STATUS_WITHDRAWN } from '../registrations/licence-statuses'
 import { type DeskEntry, type GreffeBundle, personKey } from './bundle'
 import { type Allocation, PAYMENT_METHODS, type Payment, type PaymentMethod } from './records'
 import { centsIn, createPricing } from './tariffs'
@@ -49,6 +50,8 @@ export interface LedgerPerson {
   missingDocuments: string[]
   documentsOk: boolean
   ianseoStatus: number
+  /** From all his starts. He owes for them until he is exempted. */
+  withdrawn: boolean
   payments: Payment[]
 }
 
@@ -174,6 +177,7 @@ function createPeople({ entries, sessions, config, accPrices, persons, ianseo }:
       missingDocuments,
       documentsOk: missingDocuments.length === 0,
       ianseoStatus: Math.max(0, ...own.map(({ ianseoStatus }) => ianseoStatus)),
+      withdrawn: own.every(({ ianseoStatus }) => ianseoStatus === STATUS_WITHDRAWN),
       payments,
     }
   }
