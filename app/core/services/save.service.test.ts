@@ -126,6 +126,29 @@ test('arrows and a sum typed in their place wait in their order, each with what 
   for (const { id } of page.list()) page.drop(id)
 })
 
+test('the result of a match takes the place of no arrows that wait, but arrows do', async () => {
+  const page = openPage()
+  trouble = 'offline'
+  rename(page, 'Old', 'One')
+  await pass()
+  const enter = (mode: 'arrows' | 'result', ...sides: object[]) =>
+    page.save(
+      'zedazire',
+      'writeMatchScore',
+      [{ tournamentId: 7, eventCode: 'RM', pairBase: 4, mode, sides: sides as never }],
+      LABEL,
+    )
+  enter('arrows', { matchNo: 4, arrows: 'KLJ' }, { matchNo: 5, arrows: 'III' })
+  enter('arrows', { matchNo: 4, arrows: 'KLJKLJ' }, { matchNo: 5, arrows: 'IIIIII' })
+  enter('result', { matchNo: 4, score: 6 }, { matchNo: 5, score: 2 })
+  expect(page.of('zedazire', 'writeMatchScore').map(({ args: [{ sides }] }) => sides![0])).toEqual([
+    { matchNo: 4, arrows: 'KLJKLJ' },
+    { matchNo: 4, score: 6 },
+  ])
+  await page.whenIdle()
+  for (const { id } of page.list()) page.drop(id)
+})
+
 const setStatus = (page: Page, enIds: number[], status: number, was?: Record<number, number>) =>
   page.save('participants', 'setStatus', [7, { enIds, status, ...(was && { was: { status: was } }) }], LABEL)
 
@@ -211,7 +234,10 @@ test('a lock refuses a thing once, however often it is changed, until somebody s
   page.retry()
   await page.whenIdle()
   expect([stored.name, page.list()]).toEqual(['Three', []])
-  expect(onStored).toHaveBeenCalledExactlyOnceWith({ id: 7, name: 'Three' })
+  expect(onStored).toHaveBeenCalledExactlyOnceWith(
+    { id: 7, name: 'Three' },
+    ...[7, { name: 'Three', was: { name: 'Old' } }],
+  )
   // A screen goes on to show what it was told last.
   expect(onLastStored).toHaveBeenCalledAfter(onStored)
 })
@@ -226,6 +252,52 @@ test('a colleague’s newer value is overwritten only by who has seen it', async
   page.retry(page.list()[0]!.id)
   await page.whenIdle()
   expect([stored.name, page.list()]).toEqual(['Mine', []])
+})
+
+test('who keeps the arrow of a colleague loses none of his others, and confirms nothing', async () => {
+  const page = openPage()
+  stored = { arrows: { 1: 'L' }, typedScore: 0 }
+  const card = { tournamentId: 7, qualificationId: 5, distance: 1 }
+  const change = {
+    ...card,
+    arrows: { 1: 'J', 2: 'K', 7: 'M' },
+    was: { arrows: { 1: '', 2: '', 7: '' }, typedScore: 0 },
+  }
+  const onStored = vi.fn()
+  const save = () =>
+    page.save('zedazire', 'writeQualificationScore', [{ ...change, confirm: true }], { ...LABEL, onStored })
+  await expect(save()).rejects.toMatchObject({ stored: { arrows: { 1: 'L' } } })
+  page.drop(page.list()[0]!.id)
+  await page.whenIdle()
+  const rest = { ...card, arrows: { 2: 'K', 7: 'M' }, was: { arrows: { 2: '', 7: '' }, typedScore: 0 } }
+  expect(received).toHaveBeenLastCalledWith('writeQualificationScore', rest)
+  expect(onStored).toHaveBeenCalledExactlyOnceWith(expect.anything(), rest)
+
+  // A sum in their place leaves room for none of them.
+  stored = { typedScore: 245 }
+  await expect(save()).rejects.toMatchObject({ stored: { typedScore: 245 } })
+  page.drop(page.list()[0]!.id)
+  await page.whenIdle()
+  expect([received.mock.calls.length, page.list()]).toEqual([3, []])
+})
+
+test.each([
+  [{ QuD1Score: 240 }, { QuD2Score: 280, QuD2Gold: 9 }],
+  [{ QuD2Gold: 3 }, { QuD1Score: 236, QuD1Gold: 5 }],
+  [{ typedTotal: 500 }, undefined],
+])('where %j stands by now, %j is left of two distances that were typed', async (other, left) => {
+  const page = openPage()
+  const typed = { QuD1Score: 236, QuD1Gold: 5, QuD2Score: 280, QuD2Gold: 9 }
+  const was = { QuD1Score: 0, QuD2Gold: 0, typedTotal: 0 }
+  stored = { ...was, ...other }
+  await expect(page.save('results', 'set', [7, { QuId: 5, ...typed, was }], LABEL)).rejects.toMatchObject({
+    stored: other,
+  })
+  page.drop(page.list()[0]!.id)
+  await page.whenIdle()
+  expect(received).toHaveBeenCalledTimes(left ? 2 : 1)
+  if (left) expect(received.mock.lastCall![1]).toMatchObject({ QuId: 5, ...left })
+  expect(Object.keys(received.mock.lastCall![1])).toHaveLength(left ? 4 : 6)
 })
 
 test('what is new is not made twice', async () => {

@@ -4,6 +4,7 @@ import {
   concernSame,
   isRepeatable,
   joinChanges,
+  leaveStored,
   overStored,
   takeOver,
 } from '../engine/operations/changes'
@@ -29,11 +30,11 @@ const MOST_MILLISECONDS_BEFORE_READING = 1_000
 type ArgsOf<Called> = Called extends (...args: infer Given) => unknown ? Given : never
 type AnswerOf<Called> = Called extends (...args: never[]) => Promise<infer Answer> ? Answer : never
 
-interface SaveOptions<Answer> {
+interface SaveOptions<Answer, Given extends Args> {
   /** What the change is about, in a few words and in the user's language: whose score, which setting. */
   label: string
-  /** Told once it is stored, be it after a refusal and from the list. */
-  onStored?: (answer: Answer) => void
+  /** Told once it is stored, be it after a refusal and from the list, with what was sent in the end. */
+  onStored?: (answer: Answer, ...sent: Given) => void
   /** While this stands on the page, it shows a refusal itself, and the list does without. */
   shownIn?: Element
 }
@@ -42,7 +43,7 @@ interface SaveOptions<Answer> {
 interface Outcome {
   resolve(answer: unknown): void
   reject(error: unknown): void
-  tell(answer: unknown): void
+  tell(answer: unknown, args: Args): void
 }
 
 interface Pending extends Save {
@@ -76,6 +77,9 @@ const isAbout = (one: Save, other: Save) =>
   one.domain === other.domain &&
   one.name === other.name &&
   concernSame(operationOf(one), one.args, other.args)
+/** Whether a later save says all that an earlier one of the same thing says, so that it can take its place. */
+const canReplace = (earlier: Save, later: Save) =>
+  isAbout(earlier, later) && canJoin(operationOf(earlier), earlier.args, later.args)
 const canTouch = (one: Save, other: Save) =>
   isBeside(one, other) && canTouchSame([operationOf(one), one.args], [operationOf(other), other.args])
 
@@ -146,7 +150,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
   function refuse(save: Pending, error: unknown) {
     Object.assign(save, { state: 'refused', error })
-    const later = saves.find((other) => other.state === 'waiting' && isAbout(save, other))
+    const later = saves.find((other) => other.state === 'waiting' && canReplace(save, other))
     if (later && replace(save, later)) return
     if (save.shownIn?.isConnected) remove(save)
     for (const { reject } of save.outcomes) reject(error)
@@ -157,7 +161,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
     remove(save)
     for (const { resolve, tell } of save.outcomes) {
       resolve(answer)
-      tell(answer)
+      tell(answer, save.args)
     }
   }
 
@@ -214,10 +218,9 @@ export function createSaveService({ repositories, authService, storage }: Collab
       saves.push(outdated(save))
       return changed()
     }
-    for (const other of saves) if (other.state === 'refused' && isAbout(save, other)) replace(other, save)
+    for (const other of saves) if (other.state === 'refused' && canReplace(other, save)) replace(other, save)
     const earlier = saves.findLast((other) => other.state !== 'refused' && canTouch(save, other))
-    const mayWait = earlier?.state === 'waiting' && !earlier.wasSent && isAbout(save, earlier)
-    if (mayWait && canJoin(operationOf(save), earlier.args, save.args)) {
+    if (earlier?.state === 'waiting' && !earlier.wasSent && canReplace(earlier, save)) {
       const { label, shownIn, args, outcomes } = save
       Object.assign(earlier, { label, shownIn, args: joinChanges(earlier.args, args) })
       earlier.outcomes.push(...outcomes)
@@ -291,12 +294,12 @@ export function createSaveService({ repositories, authService, storage }: Collab
       domain: Domain,
       name: Name,
       args: ArgsOf<Api[Domain][Name]>,
-      { label, shownIn, onStored }: SaveOptions<AnswerOf<Api[Domain][Name]>>,
+      { label, shownIn, onStored }: SaveOptions<AnswerOf<Api[Domain][Name]>, ArgsOf<Api[Domain][Name]>>,
     ): Promise<AnswerOf<Api[Domain][Name]>> {
-      const outcome = {} as Outcome
+      const tell = (answer: unknown, sent: Args) =>
+        queueMicrotask(() => onStored?.(answer as never, ...(sent as ArgsOf<Api[Domain][Name]>)))
+      const outcome = { tell } as Outcome
       const answer = new Promise<unknown>((resolve, reject) => Object.assign(outcome, { resolve, reject }))
-      const stored = new Promise<never>((tell) => Object.assign(outcome, { tell }))
-      if (onStored) stored.then(onStored)
       // Whoever does not wait finds a refusal in the list.
       answer.catch(() => {})
       add({
@@ -342,11 +345,21 @@ export function createSaveService({ repositories, authService, storage }: Collab
       resume()
     },
 
-    /** Gives a change up; without an id, all that are not under way and could still be sent. */
+    /**
+     * Gives a change up, or only what others have decided otherwise: all else that it says is sent. Without an id, gives
+     * up all that are not under way and could still be sent.
+     */
     drop(id?: string) {
       for (const save of own().filter(({ state }) => state !== 'sending')) {
         // Of what cannot be sent any more, only its user knows when it has been typed again.
         if (id === undefined ? isOutdated(save) : save.id !== id) continue
+        const stored = id !== undefined && storedInstead(save.error)
+        const args = stored && leaveStored(operationOf(save), save.args, stored as Fields)
+        if (args) {
+          Object.assign(save, { state: 'waiting', error: undefined, args })
+          resume()
+          continue
+        }
         remove(save)
         for (const { reject } of save.outcomes) reject(codedError('DROPPED', 'errors.DROPPED'))
       }

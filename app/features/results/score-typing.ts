@@ -60,8 +60,8 @@ export function createScoreTyping(context: Typing) {
     if (!archer) return
     const options = {
       label: `${nameOf(archer)} · ${describeChange(change, archer, labels, i18n)}`,
-      onStored({ takenBack }: { takenBack: readonly string[] }) {
-        book.confirm(change)
+      onStored({ takenBack }: { takenBack: readonly string[] }, _: number, stored: ScoreChange | ArrowsChange) {
+        book.confirm(stored)
         tellTakenBack(takenBack, i18n, toastService)
       },
     }

@@ -57,12 +57,13 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     const end = [...arrowString.slice(place.end * arrowsPerEnd, (place.end + 1) * arrowsPerEnd)]
     const what = change.arrows ? end.map((arrow) => printOf(arrow) || '—').join(' ') || '—' : score
     const label = `${own.place} ${own.listedName} · ${distanceText(name, distance, i18n)} ${what}`
-    const take = ({ takenBack }: { takenBack: readonly string[] }) => {
+    const take = ({ takenBack }: { takenBack: readonly string[] }, stored: QualificationScore) => {
       tellTakenBack(takenBack, i18n, toastService)
-      const { list } = state
-      if (list?.type !== 'qualification') return
-      const contexts = (list.contexts as QualificationContext[]).map((card) => withChange(card, whole))
-      show({ list: { ...list, contexts } })
+      const name = state.list?.type === 'qualification' ? 'list' : 'cards'
+      const list = state[name]
+      if (!list) return
+      const contexts = (list.contexts as QualificationContext[]).map((card) => withChange(card, stored))
+      show({ [name]: { ...list, contexts } })
     }
     const answer = saveService.save('zedazire', 'writeQualificationScore', [whole], { label, onStored: take })
     typed.follow(own.qualificationId, sumOf(own).sum.numbers, sumOf(next).sum.numbers)

@@ -54,6 +54,8 @@ interface Shown {
   info?: Answers['info']
   /** Nothing while it is being read. */
   list?: List
+  /** The cards that were read last, for whoever comes back to them while nobody answers. */
+  cards?: List
 }
 
 const START: Place = { tab: 'live', type: 'target', filter: {}, distance: 1, end: 0, view: 'end' }

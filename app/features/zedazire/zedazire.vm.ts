@@ -19,18 +19,26 @@ import { keepScan, readScans } from './recent-scans'
 export async function createZedazireViewModel(locator: ServiceLocator) {
   const followed = await followPlace(locator)
   if (!followed) return null
-  const { i18n, tournamentId, state, place, toastService, draw, show, load } = followed
+  const { i18n, tournamentId, state, place, toastService, draw, show, load, isUnanswered } = followed
   const { t } = i18n
   const cards = createCardsViewModel(locator, followed)
   const matches = createMatchesViewModel(followed)
   let scanner: ScannerState = 'idle'
   let isCopied = false
 
-  async function showList(type: ContextType, filter: Filter = {}, asked: Asked = {}) {
+  async function showList(type: ContextType, named: Filter = {}, asked: Asked = {}) {
     cards.leave()
-    Object.assign(place, { tab: 'scoring', type, filter: { ...filter }, asked, card: undefined, duel: undefined })
-    show({ list: undefined })
+    const filter = { ...named }
+    Object.assign(place, { tab: 'scoring', type, filter, asked, card: undefined, duel: undefined })
+    show({ list: undefined, ...(state.list?.type === 'qualification' && { cards: state.list }) })
     await load()
+    // What names somebody, such as a code, may be of another target: there, none of the cards that are left shows.
+    const isOfAll = type !== 'match' && !Object.keys(named).length
+    const isWaiting = place.filter === filter && !state.list && isUnanswered()
+    if (!isOfAll || !isWaiting || !state.cards) return
+    toastService.info(t('zedazire.offline.title', 'No network'))
+    Object.assign(place, { type: state.cards.type, filter: state.cards.filter, asked: undefined })
+    show({ list: state.cards })
   }
 
   /** Opens what a code names. Without a network, the code waits among the recent ones. */

@@ -44,11 +44,26 @@ export function canTouchSame(one: Made, other: Made): boolean {
   return Object.keys(named).every((name) => !(name in others) || canMeet(named[name], others[name]))
 }
 
-/** Whether one change can say what two of the same thing say. */
-export function canJoin(operation: Operation, one: Args, other: Args): boolean {
-  const wayOf = (args: Args) => operation.apart?.find((name) => name in recordOf(args.at(-1)))
-  const [first, second] = [wayOf(one), wayOf(other)]
-  return !first || !second || first === second
+/** What the items of a list say, by the names of their fields; nothing of any other value. */
+const saidIn = (value: unknown) =>
+  (Array.isArray(value) ? value : []).flatMap((item) => {
+    const fields = recordOf(item)
+    return Object.keys(fields).filter((name) => fields[name] !== undefined)
+  })
+
+/**
+ * Whether one change can say what two of the same thing say. Lists are taken whole: those of the later one then have to
+ * say as much, as the result of a match does not where its arrows wait.
+ */
+export function canJoin(operation: Operation, earlier: Args, later: Args): boolean {
+  const [first, second] = [recordOf(earlier.at(-1)), recordOf(later.at(-1))]
+  const wayOf = (sent: Fields) => operation.apart?.find((name) => name in sent)
+  const ways = new Set([wayOf(first), wayOf(second)].filter(Boolean))
+  const saysAsMuch = (name: string) => {
+    const said = saidIn(second[name])
+    return saidIn(first[name]).every((field) => said.includes(field))
+  }
+  return ways.size < 2 && Object.keys(second).every(saysAsMuch)
 }
 
 /**
@@ -94,6 +109,15 @@ function lessFields(fields: Fields, taken: Fields): Fields {
   return Object.fromEntries(left)
 }
 
+/** A change without some of its fields; nothing where only what names its subject is left. */
+function without(operation: Operation, args: Args, taken: Fields): Args | undefined {
+  const { was, ...values } = recordOf(args.at(-1))
+  const left = lessFields(values, taken)
+  const named = Object.fromEntries((operation.keys ?? []).map((key) => [key, values[key]]))
+  if (Object.keys(left).every((name) => name in named)) return
+  return withSent(args, { ...named, ...left, ...(isGroup(was) && { was: lessFields(was, taken) }) })
+}
+
 /**
  * Lets a later change take its fields over from one that was refused. What is left of that one, if anything, stays
  * refused.
@@ -103,16 +127,26 @@ export function takeOver(operation: Operation, refused: Args, later: Args): { re
   if (!isGroup(first) || !isGroup(second)) return { later }
   const { was: firstWas, ...values } = first
   const { was: secondWas, ...newer } = second
-  const left = lessFields(values, newer)
-  const named = Object.fromEntries((operation.keys ?? []).map((key) => [key, values[key]]))
   return {
-    refused: Object.keys(left).length
-      ? withSent(refused, { ...named, ...left, ...(isGroup(firstWas) && { was: lessFields(firstWas, newer) }) })
-      : undefined,
+    refused: without(operation, refused, newer),
     later: isGroup(secondWas)
       ? withSent(later, { ...newer, was: beforeBoth(values, recordOf(firstWas), secondWas) })
       : later,
   }
+}
+
+/**
+ * What is left of a change once that stays which is `stored` by now. It says nothing of the whole any more, such as that
+ * somebody has confirmed it.
+ */
+export function leaveStored(operation: Operation, args: Args, stored: Fields): Args | undefined {
+  const partOf = (name: string) => operation.partOf?.(name)
+  const disputed = Object.keys(stored).map(partOf)
+  if (disputed.includes(undefined)) return
+  const isGone = (name: string) => !partOf(name) || disputed.includes(partOf(name))
+  const { was: _, ...sent } = recordOf(args.at(-1))
+  const gone = Object.keys(sent).filter((name) => !operation.keys?.includes(name) && isGone(name))
+  return without(operation, args, { ...Object.fromEntries(gone.map((name) => [name, null])), ...stored })
 }
 
 /** What whoever asks knows to go with a change, which these fields tell by themselves. */

@@ -74,6 +74,11 @@ interface Declaration<Takes extends Taken> {
   keys?: readonly NameIn<Takes>[]
   /** Fields of which the later one sent replaces the others: changes with different ones go out one after the other. */
   apart?: readonly NameIn<Takes>[]
+  /**
+   * What a field is about, where all else of a change still holds once somebody has decided otherwise about that; nothing
+   * for what is about the whole. Without it, a change stands or falls as one.
+   */
+  partOf?: (field: string) => string | undefined
   /** A save that waits also stands in the browser's storage, where no secrets and no more of people than a name belong. */
   kept?: true
   /**

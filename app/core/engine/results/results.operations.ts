@@ -38,6 +38,9 @@ const distanceColumns = (distance: number) => ({
   [`QuD${distance}Arrowstring`]: TEXT,
 })
 
+/** Each arrow says something by itself, the numbers of a distance only together. */
+export const arrowsAlone = (field: string) => (field === 'arrows' ? field : undefined)
+
 /** The scores of a competition's qualification. */
 export const resultsOperations = operationsOf<ResultsStore>()({
   list: get('/results/#tournamentId', {
@@ -74,6 +77,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
     locks,
     keys: ['QuId'],
     kept: true,
+    partOf: (column) => /^QuD\d/.exec(column)?.[0],
     takes: payload<ScoreChange>({
       required: ['QuId'],
       properties: {
@@ -101,6 +105,7 @@ export const resultsOperations = operationsOf<ResultsStore>()({
     locks,
     keys: ['QuId', 'serie'],
     kept: true,
+    partOf: arrowsAlone,
     takes: payload<ArrowsChange>({
       required: ['QuId', 'serie'],
       properties: {

@@ -85,6 +85,8 @@ export const tournamentOperations = operationsOf<TournamentStore>()({
     locks,
     keys: [],
     kept: true,
+    // The first day and the last one belong together.
+    partOf: (column) => (/^ToWhen|_date$/.test(column) ? 'days' : column),
     takes: record<TournamentChange>({
       properties: { ...FIELDS, was: WAS },
       additionalProperties: { description: 'Other columns of the table Tournament' },

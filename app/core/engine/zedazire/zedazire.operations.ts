@@ -2,6 +2,7 @@ import { recordOf } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { type Field, FLAG, INTEGER, positive, type SchemaOf, TEXT, text, whole } from '../operations/fields'
+import { arrowsAlone } from '../results/results.operations'
 import type { MatchScore, QualificationScore } from './score-requests'
 import type { ZedazireStore } from './zedazire.store'
 
@@ -88,6 +89,7 @@ export const zedazireOperations = operationsOf<ZedazireStore>()({
     locks: LOCK_BITS.qualification,
     keys: ['tournamentId', 'qualificationId', 'distance'],
     apart: ['arrows', 'score'],
+    partOf: arrowsAlone,
     kept: true,
     takes: ofCompetition<QualificationScore>({
       qualificationId: INTEGER,

@@ -68,7 +68,8 @@ function renderConflicts(save: Save, { t }: Translator, wordsOf?: Wording) {
 }
 
 function renderActions({ id, state, error }: Save, { t }: Translator) {
-  if (state === 'sending') return
+  // What merely waits goes out by itself.
+  if (state !== 'refused') return
   const isFinal = isOutdated({ error })
   const isConflict = storedInstead(error) !== undefined
   const [retry, drop] = isConflict
@@ -76,7 +77,7 @@ function renderActions({ id, state, error }: Save, { t }: Translator) {
     : [t('common.retry', 'Retry'), t('shell.unsaved.discard', 'Discard')]
   return html`
     <div class="mw-row">
-      ${state === 'refused' && !isFinal && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry="${id}">${retry}</button>`}
+      ${!isFinal && html`<button class="mw-btn mw-btn--secondary" type="button" data-retry="${id}">${retry}</button>`}
       <button class="mw-btn mw-btn--ghost" type="button" data-drop="${id}">${drop}</button>
     </div>`
 }
