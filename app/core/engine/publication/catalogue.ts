@@ -13,6 +13,7 @@ import { type Match, opposite, phaseOf, winnerOf } from '../finals/bracket'
 import { licenceOf, storedName, writePlace } from '../names'
 import { DISTANCES, type Distance } from '../ranking/distances'
 import { anonymousName } from '../registrations/entry-privacy'
+import { isSumOfArrows } from '../results/score-card'
 import { cutIntoEnds, letterOf } from '../scoring/arrows'
 import { ownEvents } from './own-events'
 import type { Standing } from './standings'
@@ -160,12 +161,12 @@ function layoutOf(rows: readonly DistanceInformationRow[]) {
 }
 type Layout = ReturnType<typeof layoutOf>
 
-/** The ends of an archer up to the first that is still to be shot. */
+/** The ends of an archer up to the first that is still to be shot; none of a distance whose score they do not make up. */
 const endsOf = (entry: PublishedEntry, { distancesOf, endsOf }: Layout): PublishedEnd[] =>
   distancesOf(entry).flatMap((distance) => {
     const layout = endsOf(entry, distance)
     const shot = entry[`QuD${distance}Arrowstring`].trimEnd()
-    if (!layout || !shot) return []
+    if (!layout || !shot || !isSumOfArrows(entry, distance)) return []
     const { DiArrows } = layout
     const ends = cutIntoEnds(shot.toUpperCase().padEnd(shot.length + DiArrows), DiArrows).map((end) =>
       [...end].map((letter) => letterOf(letter)?.points ?? null),

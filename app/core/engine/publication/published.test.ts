@@ -118,12 +118,15 @@ describe.each(DIALECTS)('what goes online from %s', (dialect) => {
     ])
   })
 
-  test('ends go as they were shot, up to the next one', async () => {
+  test('ends go as they were shot, up to the next one; those of a corrected score stay out', async () => {
     await store(({ Qualifications }) => {
-      Object.assign(Qualifications[0]!, { QuD1Arrowstring: 'LJ    ', QuD2Arrowstring: ' KAbcd' })
+      const [first, second] = Qualifications
+      Object.assign(first!, { QuD1Arrowstring: 'LJ    ', QuD1Score: 19, QuD2Arrowstring: ' KAbcd', QuD2Score: 16 })
+      Object.assign(second!, { QuD1Arrowstring: 'LJ', QuD1Score: 20, QuD2Arrowstring: 'LL', QuD2Score: 20 })
     })
     const { ends, distanceScores } = await participant(0)
     expect(distanceScores).toHaveLength(2)
+    expect((await participant(1)).ends).toMatchObject([{ distance: 2, sum: 20 }])
     expect(ends).toEqual([
       { distance: 1, index: 1, arrows: [10, 9, null, null, null, null], sum: 19 },
       { distance: 2, index: 1, arrows: [null, 10, 0, 1, 2, 3], sum: 16 },

@@ -109,22 +109,19 @@ export const hasDistanceScores = (row: Pick<QualificationsRow, `QuD${Distance}${
 export const typedTotalOf = (row: Parameters<typeof hasDistanceScores>[0] & Pick<QualificationsRow, 'QuScore'>) =>
   hasDistanceScores(row) ? 0 : row.QuScore
 
+type Shot = Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Arrowstring'}`>
+
+/** Whether its arrows make up the score of a distance. */
+export const isSumOfArrows = (row: Shot, distance: Distance) =>
+  row[`QuD${distance}Score`] === arrowValue(row[`QuD${distance}Arrowstring`])
+
 /** A distance's score that was typed as a whole; 0 where its arrows make it up. */
-export const typedScoreOf = (
-  row: Pick<QualificationsRow, `QuD${Distance}${'Score' | 'Arrowstring'}`>,
-  distance: Distance,
-) => {
-  const score = row[`QuD${distance}Score`]
-  return score === arrowValue(row[`QuD${distance}Arrowstring`]) ? 0 : score
-}
+export const typedScoreOf = (row: Shot, distance: Distance) =>
+  isSumOfArrows(row, distance) ? 0 : row[`QuD${distance}Score`]
 
 /** Whether arrows for a distance would take the place of a score or a total that was typed, which none explain. */
-export const holdsTyped = (
-  row: Pick<QualificationsRow, 'QuScore' | `QuD${Distance}${'Score' | 'Arrowstring'}`>,
-  distance: Distance,
-) =>
-  row[`QuD${distance}Score`] !== arrowValue(row[`QuD${distance}Arrowstring`]) ||
-  row.QuScore !== sum(DISTANCES.map((distance) => row[`QuD${distance}Score`]))
+export const holdsTyped = (row: Shot & Pick<QualificationsRow, 'QuScore'>, distance: Distance) =>
+  !isSumOfArrows(row, distance) || row.QuScore !== sum(DISTANCES.map((distance) => row[`QuD${distance}Score`]))
 
 /** The sums of the distances; without any, a total that was typed stands. */
 export function totalsOf(row: CardRow, before: CardRow, typed: Partial<Sums> = {}): Sums {
