@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
+import { publicationChoice } from '../../app/core/engine/registrations/entry-privacy.store'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
@@ -12,8 +13,10 @@ import { openScreen, read } from './support/screens'
 
 const cardOf = (page: Page, name: string) => page.getByRole('form', { name, exact: true })
 
-const print = (page: Page, name: string) =>
-  readPrinted(page, () => cardOf(page, name).getByRole('button', { name: 'Print' }).click())
+async function print(page: Page, name: string) {
+  await read(page)
+  return readPrinted(page, () => cardOf(page, name).getByRole('button', { name: 'Print' }).click())
+}
 
 async function download(page: Page, name: string) {
   await read(page)
@@ -31,8 +34,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await createSettingsStore(db).setSetting('locale', 'en')
       const competition = createCompetition({ archers: 12, individualEvents: 1, teamEvents: 0 })
       Object.assign(competition.Tournament[0]!, { ToWhenFrom: localDay(), ToWhenTo: localDay() })
+      Object.assign(competition.Entries[0]!, { EnFirstName: 'Shy', EnName: '' })
       await insertCompetition(db, competition)
       await createBracketStore(db).shootOff(1, 'CLS1F')
+      await db.transaction([publicationChoice(db, 1, competition.Entries[0]!.EnId, true)])
     })
     const page = await openPage()
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
@@ -61,6 +66,15 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     await cardOf(page, 'Start list by target').getByLabel('Line under the title').fill('Draft')
     expect((await print(page, 'Start list by target'))[0]).toEqual(expect.arrayContaining(['Draft', 'Archer']))
+    for (const name of ['Results by category', 'Ranking by event', 'Results book']) {
+      const named = async () => {
+        const text = (await print(page, name)).flat().join(' ')
+        return [/\bshy\b/i, /archer #/i].map((pattern) => pattern.test(text))
+      }
+      expect(await named()).toEqual([true, false])
+      await cardOf(page, name).getByLabel('Some archers oppose publication').check()
+      expect(await named()).toEqual([false, true])
+    }
     const calendar = await download(page, 'Programme for calendars')
     expect([calendar.name, calendar.bytes.toString().split('\r\n')[0]]).toEqual([
       'test1-programme.ics',

@@ -43,8 +43,8 @@ const FILE_KINDS: Partial<Record<DocumentId, string>> = {
 const loadDocuments = () => import('./day-documents')
 
 /** One session, or all of them. */
-const inSession = ({ session, tournamentId, notice }: Choices): PdfOptions => ({
-  ...{ tournamentId, notice },
+const inSession = ({ session, tournamentId, notice, anonymous }: Choices): PdfOptions => ({
+  ...{ tournamentId, notice, anonymize: anonymous },
   sessionId: session,
   allSessions: !session,
 })
@@ -82,9 +82,9 @@ export function createPrintsService({ day, awards, records, saveService, appConf
 
   const readRecords = (tournamentId: number) => saveService.stored(() => records.dashboard(tournamentId))
 
-  async function describe(id: DocumentId, options: Choices, anonymous?: boolean) {
+  async function describe(id: DocumentId, options: Choices) {
     const [{ describePrintout, printed, nameOf }, watched] = await Promise.all([
-      read(options.tournamentId, anonymous),
+      read(options.tournamentId, options.anonymous),
       id === 'results-book' ? readRecords(options.tournamentId) : undefined,
     ])
     return {
@@ -170,7 +170,7 @@ export function createPrintsService({ day, awards, records, saveService, appConf
      * entries of all others.
      */
     async publishedFile(id: DocumentId, request: Request) {
-      const { description, filename, entries } = await describe(id, { ...PRINT_DEFAULTS, ...request }, true)
+      const { description, filename, entries } = await describe(id, { ...PRINT_DEFAULTS, ...request, anonymous: true })
       return { entries, ...(await pdfExportService.documentBytes(description, filename)) }
     },
   }

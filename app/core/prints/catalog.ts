@@ -7,6 +7,7 @@ export type OptionKind =
   | 'sessionRequired'
   | 'showEmpty'
   | 'notice'
+  | 'anonymous'
   | 'backSource'
   | 'perPage'
   | 'coefficient'
@@ -49,7 +50,7 @@ export const PRINT_CATALOG = [
   { id: 'faces', group: 'lists', options: ['session', 'coefficient'], isOfFaces: true },
   { id: 'schedule', group: 'lists', options: [] },
   { id: 'calendar', group: 'lists', options: [] },
-  { id: 'results-book', group: 'finals', options: ['notice'] },
+  { id: 'results-book', group: 'finals', options: ['notice', 'anonymous'] },
   { id: 'results-workbook', group: 'finals', options: [] },
   { id: 'sign', group: 'lists', options: ['signFields'] },
   { id: 'qr-document', group: 'lists', options: ['docFields'] },
@@ -65,16 +66,16 @@ export const PRINT_CATALOG = [
     group: 'qualification',
     options: ['sessionRequired', 'printMode', 'distance', 'scoreCardLayout'],
   },
-  { id: 'qualification-results', group: 'qualification', options: ['sessionAll', 'notice'] },
-  { id: 'event-rankings', group: 'qualification', options: ['team', 'maxPlaces', 'notice'] },
+  { id: 'qualification-results', group: 'qualification', options: ['sessionAll', 'notice', 'anonymous'] },
+  { id: 'event-rankings', group: 'qualification', options: ['team', 'maxPlaces', 'notice', 'anonymous'] },
   { id: 'shootoff', group: 'qualification', options: ['team'] },
-  { id: 'brackets', group: 'finals', options: ['team', 'event'] },
+  { id: 'brackets', group: 'finals', options: ['team', 'event', 'anonymous'] },
   { id: 'match-cards', group: 'finals', options: ['team', 'event', 'phase', 'filled'] },
   { id: 'finals-schedule', group: 'finals', options: ['day'] },
   { id: 'awards-script', group: 'finals', options: [] },
-  { id: 'final-standings', group: 'podium', options: ['team', 'notice'] },
-  { id: 'medals', group: 'podium', options: ['notice'] },
-  { id: 'selection', group: 'podium', options: ['event', 'selectionCoeffs', 'notice'] },
+  { id: 'final-standings', group: 'podium', options: ['team', 'notice', 'anonymous'] },
+  { id: 'medals', group: 'podium', options: ['notice', 'anonymous'] },
+  { id: 'selection', group: 'podium', options: ['event', 'selectionCoeffs', 'notice', 'anonymous'] },
 ] as const satisfies readonly CatalogEntry[]
 
 export type PrintId = (typeof PRINT_CATALOG)[number]['id']

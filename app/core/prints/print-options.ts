@@ -10,6 +10,8 @@ export const PRINT_DEFAULTS = {
   session: 0,
   /** Stands below the title. */
   notice: '',
+  /** Whether whoever opposes the publication of results has no name there. */
+  anonymous: false,
   /** Whether targets without archers are listed, too. */
   showEmpty: false,
   /** Whether the printout is about the events of teams. */

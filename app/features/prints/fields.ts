@@ -51,6 +51,12 @@ export const FIELDS: Record<OptionKind, Fields> = {
       attributes: html`placeholder="${t('prints.opt.noticePlaceholder', 'e.g. Unofficial results')}"`,
     }),
 
+  /** Judges and the announcer need every name; what hangs on the wall must not have those. */
+  anonymous: (form, { i18n: { t }, state }) =>
+    state.hasOpponents
+      ? html`<div class="mw-field--wide">${checkField(form, 'anonymous', t('prints.opt.anonymous', 'Some archers oppose publication: leave out their names'))}</div>`
+      : [],
+
   backSource: (form, { i18n: { t } }) =>
     selectField(form, 'backSource', t('prints.opt.backSource', 'For'), {
       choices: [

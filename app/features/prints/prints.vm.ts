@@ -1,5 +1,6 @@
 import { isOnCourse } from '../../core/engine/field/courses'
 import type { BracketSummary } from '../../core/engine/finals/bracket-list'
+import { optedOutEntries } from '../../core/engine/registrations/entry-privacy'
 import { isSameCode } from '../../core/engine/rules/codes'
 import { PRINT_CATALOG, type PrintId } from '../../core/prints/catalog'
 import { followCompetition } from '../../core/ui/competition-screen'
@@ -19,11 +20,16 @@ export async function createPrintsViewModel(locator: ServiceLocator) {
   const competition = await followCompetition(
     locator,
     async (tournamentId) => {
-      const [{ tournament, sessions = [] }, ...kinds] = await Promise.all([
+      const [{ tournament, sessions = [] }, privacy, ...kinds] = await Promise.all([
         tournamentService.getTournamentLists(tournamentId, 'sessions'),
+        repositories.create('entryPrivacy').getAllSettings(tournamentId),
         ...brackets.map((kind) => kind.overview(tournamentId)),
       ])
-      return { tournament, sessions, events: kinds.flatMap(({ events }) => events) }
+      return {
+        ...{ tournament, sessions, events: kinds.flatMap(({ events }) => events) },
+        /** Whether somebody opposes the publication of results. */
+        hasOpponents: optedOutEntries(privacy).size > 0,
+      }
     },
     { pauseMilliseconds: PAUSE_MILLISECONDS },
   )
