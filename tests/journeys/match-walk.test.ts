@@ -153,6 +153,11 @@ describe.each([
     async function save() {
       const isBusy = () => dialog.locator('[aria-busy=true]').count()
       await expect.poll(isBusy).toBe(0)
+      // Ends behind the decision are not deleted by chance.
+      if (await question.count()) {
+        await read(page)
+        return press('Back to the score card', question)
+      }
       if (await dialog.locator('[data-role=mine]').count()) await press('Save mine')
       await expect.poll(isBusy).toBe(0)
       if (await dialog.count()) return

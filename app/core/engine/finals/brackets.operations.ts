@@ -36,6 +36,10 @@ const SIDE = {
     closest: { ...INTEGER, description: '1 where the last of them was the closest to the centre' },
     score: { ...INTEGER, description: 'Of the mode `result`: set points, or the total' },
     tie: { ...INTEGER, description: 'Of the mode `result`: 1 for the winner of the shoot-off' },
+    shootOff: {
+      ...INTEGER,
+      description: 'Of the mode `result`: 1 where `tiebreak` and `closest` tell who has won the shoot-off',
+    },
   },
 } as const
 

@@ -5,7 +5,7 @@ import type { EnteredSide, MatchEntry } from './match-entry'
 
 const textIn = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : undefined)
 
-const NUMBERS = ['athlete', 'irm', 'golds', 'xnines', 'closest', 'score', 'tie'] as const
+const NUMBERS = ['athlete', 'irm', 'golds', 'xnines', 'closest', 'score', 'tie', 'shootOff'] as const
 const TEXTS = ['arrows', 'total', 'tiebreak'] as const
 
 function readSide(given: Fields): EnteredSide[] {

@@ -38,6 +38,8 @@ export interface EnteredSide {
   score?: number
   /** 1 for the winner of the shoot-off. */
   tie?: number
+  /** 1 where `tiebreak` and `closest` tell him: a result leaves both as they are otherwise. */
+  shootOff?: number
 }
 
 export interface MatchEntry {
@@ -131,18 +133,19 @@ function decodeTiebreak({ FinTiebreak, FinTbClosest }: MatchRow, { so }: MatchFo
 /** Writes what was entered into a match, then who wins it. */
 function write(state: FinalsState, match: Match, { mode = 'arrows', sides, confirm }: MatchEntry, decide: () => void) {
   const format = formatOf(state, match)
+  const hasShootOff = mode !== 'result' || sides.some(({ shootOff }) => shootOff)
   for (const row of match) Object.assign(row, { FinTie: 0, FinStatus: 0, FinConfirmed: confirm ? 1 : 0 })
   for (const side of sides) {
     const row = match.find(({ FinMatchNo }) => FinMatchNo === side.matchNo)
     if (!row) continue
     row.FinIrmType = side.irm ?? row.FinIrmType
     WRITE[mode](row, side, format, state.event)
-    if (mode !== 'result') writeShootOff(match, row, side)
+    if (hasShootOff) writeShootOff(match, row, side)
   }
   if (mode === 'arrows') scoreArrows(state, match)
   if (mode === 'totals' && format.winAt) scoreEnds(state, match)
   decide()
-  if (mode !== 'result') for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
+  if (hasShootOff) for (const row of match) row.FinTbDecoded = decodeTiebreak(row, format, mode)
 }
 
 /** The match as it would stand once this is entered; nothing else of the bracket is looked at. */

@@ -109,7 +109,7 @@ export function scoreEnds(state: FinalsState, match: Match) {
 export const isAnnounced = (side: MatchRow) => side.FinScore !== sum(endTotals(side).map((total) => total ?? 0))
 
 /** Whether the score ends the match, if only for a shoot-off. */
-function isPlayed(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
+export function isPlayed(match: Match, { ends, winAt, maxArrows }: MatchFormat): boolean {
   if (match.some((side) => side.FinTie === WON_SHOOT_OFF)) return true
   if (winAt) {
     return match.some((side) => side.FinSetScore >= winAt) || match.every((side) => side.FinSetScore === ends)

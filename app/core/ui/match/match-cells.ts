@@ -48,17 +48,22 @@ export function matchCells(shown: ShownMatch): MatchCells {
   const { t } = i18n
   const { ends, arrows } = opened.format
   const preview = previewOf(draft, opened)
-  const decided = decisionEnd(preview, opened.format)
+  const decided = decisionEnd(draft, opened)
   const totals = draft.mode === 'totals' && shownEnds(draft, opened)
   const upTo = (count: number) => [...Array(count).keys()]
   const letters = resolveTargetFaceLetters(face)
   const values = faceKeys(face).map(({ label }) => arrowValue(encodeLetterFromPrint(label, letters)))
   const most = arrows * Math.max(...values)
 
+  /** Behind the decision nothing is typed any more, and what stands there is too much. */
+  function behind(end: number, value: string): Partial<ScoreCell> {
+    if (!decided || end < decided) return {}
+    return value ? { state: 'wrong', note: overText(decided, i18n) } : { disabled: true }
+  }
+
   function cellOf(end: number, side: number, index: number): ScoreCell {
     const own = draft.sides[side]!
     const value = totals ? totals[side]![end]! : printOf(own.arrows[end * arrows + index]!)
-    const isOver = decided > 0 && end >= decided
     const place = totals
       ? t('finals.endN', { n: end + 1 }, 'End {n}')
       : t('finals.arrowN', { end: end + 1, n: index + 1 }, 'End {end}, arrow {n}')
@@ -67,9 +72,9 @@ export function matchCells(shown: ShownMatch): MatchCells {
       column: side * OTHER_SIDE + index,
       value,
       label: `${sides[side]!.name}: ${place}`,
-      disabled: isReadOnly || (isOver && !value),
+      disabled: isReadOnly,
       ...(totals && Number(value) > most && { state: 'wrong', note: tooMuchText(most, i18n) }),
-      ...(isOver && value && { state: 'wrong', note: overText(decided, i18n) }),
+      ...behind(end, value),
     }
   }
 
@@ -80,12 +85,14 @@ export function matchCells(shown: ShownMatch): MatchCells {
     const shot = Math.max(...draft.sides.map(({ tiebreak }) => tiebreak.length))
     for (const index of upTo(shot)) {
       for (const side of [0, 1]) {
+        const value = printOf(draft.sides[side]!.tiebreak[index] ?? '')
         cells.push({
           row: ends,
           column: side * OTHER_SIDE + index,
-          value: printOf(draft.sides[side]!.tiebreak[index] ?? ''),
+          value,
           label: `${sides[side]!.name}: ${t('finals.tie.arrow', 'Shoot-off arrow')} ${index + 1}`,
           disabled: isReadOnly,
+          ...behind(ends, value),
         })
       }
     }

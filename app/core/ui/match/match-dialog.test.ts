@@ -1,25 +1,40 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { drawnBracketOf, enterSides } from '../../../../tests/support/brackets'
 import { type MatchScreen, openMatchDialog } from './match-dialog'
+
+beforeAll(() => {
+  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {}, removeEventListener() {} }))
+  Element.prototype.scrollIntoView = () => {}
+})
+
+/** A screen of an event, for the first quarter-final. */
+function openDialog(
+  state: () => ReturnType<typeof drawnBracketOf>,
+  more: Partial<Record<keyof MatchScreen, unknown>> = {},
+) {
+  const screen = {
+    i18n: { t: (_key: string, ...more: unknown[]) => String(more.at(-1)) },
+    ...{ tournamentId: 1, user: '', saveService: {}, refresh() {}, mayEnterMatches: () => true },
+    ...{ brackets: () => new Map([['MAIN', state()]]), entrant: () => undefined },
+    detail: () => ({ team: false, face: null }),
+    onChange() {},
+    ...more,
+  } as unknown as MatchScreen
+  openMatchDialog(screen, 'MAIN', 8)
+}
 
 test.each([
   ['begins where its arrows end', [], 'match-1-0'],
   ['leaves the typing where its user has gone', ['ArrowDown', 'ArrowDown'], 'match-2-0'],
 ])('an end that a colleague stores meanwhile %s', (_name, keys, at) => {
-  vi.stubGlobal('matchMedia', () => ({ matches: false, addEventListener() {}, removeEventListener() {} }))
   let state = drawnBracketOf(4, 8)
   let tell = () => {}
-  const screen = {
-    i18n: { t: (_key: string, ...more: unknown[]) => String(more.at(-1)) },
-    ...{ tournamentId: 1, user: '', saveService: {}, refresh() {}, mayEnterMatches: () => true },
-    ...{ brackets: () => new Map([['MAIN', state]]), entrant: () => undefined },
-    detail: () => ({ team: false, face: null }),
-    onChange: (_dialog: Element, listener: () => void) => {
+  openDialog(() => state, {
+    onChange(_dialog: Element, listener: () => void) {
       tell = listener
     },
-  } as unknown as MatchScreen
-  openMatchDialog(screen, 'MAIN', 8)
+  })
   const cells = document.querySelector('.match-dialog [data-scores]')!
   for (const key of keys) cells.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   state = structuredClone(state)
@@ -27,4 +42,22 @@ test.each([
   tell()
   expect(document.querySelector('.match-dialog .mw-score[aria-selected=true]')?.id).toBe(at)
   document.querySelector('.match-dialog')!.remove()
+})
+
+test('ends behind the decision go once somebody agrees, and are named before', async () => {
+  const state = drawnBracketOf(4, 8)
+  const shot = [{ ends: [30, 30, 30, 27, 28] }, { ends: [20, 20, 20, 29, 26] }]
+  enterSides(state, 8, shot, 'totals')
+  const enterMatch = vi.fn((..._args: unknown[]) => new Promise(() => {}))
+  openDialog(() => state, { enterMatch, saveService: { isStored: () => new Promise(() => {}) } })
+  const press = (button: string) => vi.waitFor(() => document.querySelector<HTMLElement>(button)!.click())
+  await press('.match-dialog [data-role=save]')
+  await vi.waitFor(() => expect(document.querySelector('.mw-confirm')?.textContent).toContain('{ends}'))
+  await press('.mw-confirm [data-mw-modal-close=cancel]')
+  await press('.match-dialog [data-role=save]')
+  expect(enterMatch).not.toHaveBeenCalled()
+  await press('.mw-confirm [data-role=confirm]')
+  await vi.waitFor(() => expect(enterMatch).toHaveBeenCalled())
+  const [, , entry] = enterMatch.mock.calls[0]!
+  expect(entry).toMatchObject({ sides: [{ ends: ['30', '30', '30'] }, { ends: ['20', '20', '20'] }] })
 })

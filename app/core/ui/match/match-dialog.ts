@@ -22,16 +22,25 @@ import { bindScores } from '../scores/scores'
 import { renderKeypad } from '../scores/scores.view'
 import { type Brackets, mayHandOver, roundOf } from './hand-over'
 import { matchCells, type ShownMatch, withTyped } from './match-cells'
-import { bannerOf, renderCard, renderClosest, renderConflict, renderModes, renderSides } from './match-dialog.view'
+import {
+  bannerOf,
+  renderCard,
+  renderClosest,
+  renderConflict,
+  renderModes,
+  renderSides,
+  textBehind,
+} from './match-dialog.view'
 import {
   clearedEntry,
   type DraftMode,
+  decisionEnd,
   draftMatch,
-  entryFrom,
   isChanged,
   isEmptied,
   isLevel,
   openMatch,
+  playedFrom,
   setClosest,
 } from './match-draft'
 import { keptMatch, matchDraftsOf, matchKey } from './match-drafts'
@@ -204,7 +213,22 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     return shown.draft.mode === 'totals' ? cells.find(({ value }) => Number(value) > most) : undefined
   }
 
-  function saveDraft() {
+  /** Asks whether what stands behind the decision goes, as after a correction that ends the match earlier. */
+  async function mayDelete(ends: string) {
+    const n = decisionEnd(shown.draft, shown.opened)
+    const isMeant = await openConfirmDialog({
+      i18n,
+      title: t('finals.behind.title', 'Delete what came after the decision?'),
+      message: t('finals.behind.text', { n, ends }, 'The match was over after end {n}. This will be deleted: {ends}.'),
+      confirmLabel: t('finals.behind.confirm', 'Delete and save'),
+      cancelLabel: t('finals.behind.cancel', 'Back to the score card'),
+      danger: true,
+    })
+    if (!isMeant) scores.focus()
+    return isMeant
+  }
+
+  async function saveDraft() {
     scores.settle()
     const { draft, opened } = shown
     const impossible = findImpossible()
@@ -219,7 +243,9 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     }
     // Of a result that came from a phone, the winner may still have to be sent on.
     const isToSend = !shown.isReadOnly && !screen.holdsTeams && holdsBack(opened.state, opened.match)
-    if (isToSend || isChanged(draft, opened)) return save(entryFrom(draft, opened))
+    const behind = !shown.isReadOnly && textBehind(shown)
+    if (behind && !(await mayDelete(behind))) return
+    if (isToSend || behind || isChanged(draft, opened)) return save(playedFrom(draft, opened))
     controller.close('unchanged')
   }
 
@@ -300,7 +326,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     if (key === 'Enter') finish()
   })
   on(modal, 'click', '[data-role=save]', saveDraft)
-  on(modal, 'click', '[data-role=mine]', () => save(entryFrom(shown.draft, shown.opened), theirs))
+  on(modal, 'click', '[data-role=mine]', () => save(playedFrom(shown.draft, shown.opened), theirs))
   on(modal, 'click', '[data-role=theirs]', () => {
     controller.close('dropped')
     screen.refresh()

@@ -4,11 +4,11 @@ import { arrowValue } from '../../engine/scoring/arrows'
 import type { Translator } from '../../i18n/i18n'
 import { type Html, html } from '../html'
 import type { ScoreCell } from '../scores/entry'
-import { faceKeys } from '../scores/face-keys'
+import { faceKeys, printOf } from '../scores/face-keys'
 import { renderScoreCell, scoresAttributes } from '../scores/scores.view'
 import { irmName } from './entered-text'
 import { isOfSide, type MatchCells, type ShownMatch } from './match-cells'
-import { hasShootOff, lettersOf, previewOf, scoreOf, shownEnds } from './match-draft'
+import { decisionEnd, hasShootOff, lettersOf, previewOf, scoreOf, shownEnds } from './match-draft'
 import { formatText } from './match-texts'
 
 /** What the scorer may say of a side; a code that only others give stays until he chooses one of these. */
@@ -114,18 +114,33 @@ export function renderSides(shown: ShownMatch): Html {
     })}`
 }
 
+const endName = (end: number, { opened, i18n: { t } }: ShownMatch) =>
+  end === opened.format.ends ? t('finals.so', 'Shoot-off') : t('finals.endShort', { n: end + 1 }, 'E{n}')
+
+/** What stands behind the decision: "E4 27–28 · Shoot-off 10–9". Empty where nothing does. */
+export function textBehind(shown: ShownMatch): string {
+  const { draft, opened } = shown
+  const decided = decisionEnd(draft, opened)
+  if (!decided) return ''
+  const [a, b] = shownEnds(draft, opened).map((ends, side) => [
+    ...ends,
+    draft.sides[side]!.tiebreak.map(printOf).join(' ').trim(),
+  ]) as [string[], string[]]
+  return a
+    .flatMap((own, end) => (end >= decided && (own || b[end]) ? `${endName(end, shown)} ${own}–${b[end]}` : []))
+    .join(' · ')
+}
+
 function renderEnd(shown: ShownMatch, { cells, keys }: MatchCells, end: number): Html {
   const { opened, draft, entry, i18n } = shown
-  const { t } = i18n
   const isShootOff = end === opened.format.ends
   const preview = previewOf(draft, opened)
   const drawn = { entry, i18n, keys: isShootOff || draft.mode === 'arrows' ? faceKeys(shown.face) : keys }
   const sums = shownEnds(draft, opened)
   const own = cells.filter(({ row }) => row === end)
-  const name = isShootOff ? t('finals.so', 'Shoot-off') : t('finals.endShort', { n: end + 1 }, 'E{n}')
   return html`
     <div class="match-end ${end === entry.at?.row && 'is-current'} ${isShootOff && 'is-shoot-off'}" role="row">
-      <span class="match-end__name" role="rowheader">${name}</span>
+      <span class="match-end__name" role="rowheader">${endName(end, shown)}</span>
       ${[0, 1].map((side) => {
         const points = preview[side as 0 | 1].FinSetPointsByEnd.split('|')[end]
         const shot = isShootOff && lettersOf(draft.sides[side as 0 | 1].tiebreak)

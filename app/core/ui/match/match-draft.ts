@@ -4,9 +4,10 @@ import {
   hasResult,
   type Match,
   type MatchRow,
+  WON_SHOOT_OFF,
   winnerOf,
 } from '../../engine/finals/bracket'
-import { formatOf, type MatchFormat } from '../../engine/finals/match'
+import { formatOf, isPlayed, type MatchFormat } from '../../engine/finals/match'
 import { entryOf, holds, type MatchEntry, previewMatch } from '../../engine/finals/match-entry'
 
 type Entry = Required<Pick<MatchEntry, 'mode' | 'sides'>>
@@ -77,20 +78,68 @@ export const lettersOf = (cells: readonly string[]) =>
     .join('')
     .trimEnd()
 
+/** Whether the shoot-off beside a result alone is no more the one that its winner was announced with. */
+const isShotAnew = ({ typed, sides }: MatchDraft, { was }: OpenedMatch) =>
+  !typed &&
+  was.mode === 'result' &&
+  sides.some(({ tiebreak, closest }, side) => {
+    const stored = was.sides[side]!
+    return lettersOf(tiebreak) !== stored.tiebreak?.trimEnd() || Number(closest) !== stored.closest
+  })
+
 /** What the draft would enter. Where no score was typed, the stored one stays beside another shoot-off or status. */
-export const entryFrom = ({ typed, sides }: MatchDraft, { was }: OpenedMatch): Entry => ({
-  mode: typed ?? was.mode,
-  sides: sides.map(({ matchNo, athlete, arrows, ends, tiebreak, closest, irm }, index) => {
-    const { golds, xnines, ...stored } = was.sides[index]!
-    const rest = { matchNo, athlete, tiebreak: lettersOf(tiebreak), closest: Number(closest), irm }
-    if (typed === 'arrows') return { ...rest, arrows: lettersOf(arrows) }
-    return { ...rest, ...(typed ? { ends } : { ...stored, ...rest }), golds, xnines }
-  }),
+export function entryFrom(draft: MatchDraft, opened: OpenedMatch): Entry {
+  const { typed } = draft
+  const { was } = opened
+  const isAnew = isShotAnew(draft, opened)
+  const isTied = was.sides.some(({ tie }) => tie === WON_SHOOT_OFF)
+  // In the set system, the winner has a point for it.
+  const level = isTied && { score: Math.min(...was.sides.map(({ score = 0 }) => score)) }
+  return {
+    mode: typed ?? was.mode,
+    sides: draft.sides.map(({ matchNo, athlete, arrows, ends, tiebreak, closest, irm }, index) => {
+      const { golds, xnines, ...stored } = was.sides[index]!
+      const rest = { matchNo, athlete, tiebreak: lettersOf(tiebreak), closest: Number(closest), irm }
+      if (typed === 'arrows') return { ...rest, arrows: lettersOf(arrows) }
+      if (isAnew) return { ...stored, ...rest, ...level, tie: 0, shootOff: 1 }
+      return { ...rest, ...(typed ? { ends } : { ...stored, ...rest }), golds, xnines }
+    }),
+  }
+}
+
+/** An entry of no more than so many ends. */
+const endAfter = ({ mode, sides }: Entry, end: number, format: MatchFormat): Entry => ({
+  mode,
+  sides: sides.map((side) => ({
+    ...side,
+    arrows: side.arrows?.slice(0, end * format.arrows),
+    ends: side.ends?.slice(0, end),
+    ...{ tiebreak: '', closest: 0 },
+  })),
 })
+
+/** After how many ends the score has decided the match; 0 while it is open, or where a shoot-off has to. */
+export function decisionEnd(draft: MatchDraft, opened: OpenedMatch): number {
+  const { state, match, format } = opened
+  const { mode, sides } = entryFrom(draft, opened)
+  if (mode === 'result') return 0
+  const scores = { mode, sides: sides.map((side) => ({ ...side, irm: 0 })) }
+  for (let end = format.winAt ? 1 : format.ends; end <= format.ends; end++) {
+    if (winnerOf(previewMatch(state, match, endAfter(scores, end, format)))) return end
+  }
+  return 0
+}
+
+/** What a save of the draft enters: whatever stands behind the decision is no part of the match. */
+export function playedFrom(draft: MatchDraft, opened: OpenedMatch): Entry {
+  const entry = entryFrom(draft, opened)
+  const end = decisionEnd(draft, opened)
+  return end ? endAfter(entry, end, opened.format) : entry
+}
 
 /** The match as it would stand once the draft is saved. */
 export const previewOf = (draft: MatchDraft, opened: OpenedMatch): Match =>
-  previewMatch(opened.state, opened.match, entryFrom(draft, opened))
+  previewMatch(opened.state, opened.match, playedFrom(draft, opened))
 
 export const isChanged = (draft: MatchDraft, opened: OpenedMatch) =>
   !holds(opened.state, opened.match, entryFrom(draft, opened))
@@ -119,7 +168,7 @@ export function setArrow(draft: MatchDraft, side: number, arrow: number, letter:
 export const shownEnds = (draft: MatchDraft, opened: OpenedMatch): [string[], string[]] =>
   draft.typed === 'totals'
     ? [draft.sides[0].ends, draft.sides[1].ends]
-    : bothSides(previewOf(draft, opened), (row) => endsOf(row, opened.format))
+    : bothSides(previewMatch(opened.state, opened.match, entryFrom(draft, opened)), (row) => endsOf(row, opened.format))
 
 export function setEnd(draft: MatchDraft, opened: OpenedMatch, side: number, end: number, total: string) {
   const shown = shownEnds(draft, opened)
@@ -132,29 +181,18 @@ export function setClosest(draft: MatchDraft, side: number, isClosest: boolean) 
   for (const [index, own] of draft.sides.entries()) own.closest = isClosest && index === side
 }
 
-/** After how many ends the match was over; 0 while none is too many. */
-export function decisionEnd(preview: Match, { winAt, ends }: MatchFormat): number {
-  const [first, second] = bothSides(preview, ({ FinSetPointsByEnd }) => FinSetPointsByEnd.split('|').map(Number))
-  let [a, b] = [0, 0]
-  for (let end = 1; winAt && end < Math.min(ends, first.length + 1, second.length + 1); end++) {
-    a += first[end - 1]!
-    b += second[end - 1]!
-    if (a >= winAt || b >= winAt) return end
-  }
-  return 0
-}
-
 export const scoreOf = ({ event }: FinalsState, side: MatchRow) =>
   event.EvMatchMode ? side.FinSetScore : side.FinScore
 
 /** Whether a shoot-off has to decide, or has begun to. */
-export function hasShootOff(draft: MatchDraft, preview: Match, { state, was }: OpenedMatch): boolean {
+export function hasShootOff(draft: MatchDraft, preview: Match, { state, was, format }: OpenedMatch): boolean {
   if (draft.sides.some(({ tiebreak, closest }) => closest || tiebreak.some(Boolean))) return true
   const mode = draft.typed ?? was.mode
-  const isComplete =
-    mode !== 'result' && draft.sides.every((side) => side[mode === 'arrows' ? 'arrows' : 'ends'].every(Boolean))
+  const winner = winnerOf(preview)
+  if (mode === 'result') return isPlayed(preview, format) && (!winner || winner.FinTie === WON_SHOOT_OFF)
+  const isComplete = draft.sides.every((side) => side[mode === 'arrows' ? 'arrows' : 'ends'].every(Boolean))
   const [a, b] = bothSides(preview, (side) => scoreOf(state, side))
-  return isComplete && a === b && !winnerOf(preview)
+  return isComplete && a === b && !winner
 }
 
 /** Whether the shoot-off leaves open who has won. */
