@@ -68,6 +68,21 @@ function ranksSince(order: Order | undefined, { main, levels }: Pick<StoredBrack
   return new Map([...drawn, ...others].flatMap((id, index) => (id === undefined ? [] : [[id, index + 1] as const])))
 }
 
+/** Where everybody has entered a bracket: the slots of later rounds have lower numbers. */
+function seatsIn({ finals }: FinalsState): string {
+  const slots = [...finals.values()].filter(({ FinAthlete }) => FinAthlete)
+  const rising = slots.toSorted((one, other) => one.FinMatchNo - other.FinMatchNo)
+  const seats = new Map(rising.map(({ FinAthlete, FinMatchNo }) => [FinAthlete, FinMatchNo]))
+  return [...seats].map(String).sort().join()
+}
+
+/** Whether a draw would bring everybody where he stands already. */
+function isDrawnSo({ main, levels }: StoredBrackets, ranks: ReadonlyMap<number, number>): boolean {
+  const [again, ...others] = structuredClone([main, ...levels]) as [FinalsState, ...FinalsState[]]
+  if (!main.event.EvShootOff || !resolveShootOff(again, ranks, new Map(), others)) return false
+  return [main, ...levels].map(seatsIn).join('|') === [again, ...others].map(seatsIn).join('|')
+}
+
 const readTiebreaks = (tiebreaks: Draw['tiebreaks'] = {}) =>
   new Map(
     Object.entries(tiebreaks).map(([id, { arrows = '', closest }]) => [
@@ -135,6 +150,9 @@ export const drawBrackets = (
     if (before.state !== before.main) {
       throw codedError('BRACKET_NOT_READY', 'This event is drawn together with the one above it.', { status: 409 })
     }
+    // Drawn in the same way on a linked computer: what was shot here since stands, unless that was to be cleared there.
+    const isFirst = isWhole && !known.shotMatches && typeof order !== 'function'
+    if (isFirst && isDrawnSo(before, ranksSince(order, before))) return before
     requireKnown(before, known)
     // A drawn event keeps its ranks.
     if (before.main.event.EvShootOff) {

@@ -47,20 +47,34 @@ function leadsTo(from: number, to: number): boolean {
   return slot >= 4 && to < 4
 }
 
-/** The event whose matches or races a change is about; nothing for any other. */
-function eventOf(change: RefusedChange): string {
+/** The event whose matches or races a change is about, and the match if it enters one; nothing for any other. */
+function contestOf(change: Call): { event?: string; matchNo?: number } {
   const operation = operationOf(change)
-  const { tournamentId, team, event, code = event } = operation ? splitArguments(operation, change.args).params : {}
-  return code === undefined ? '' : JSON.stringify([change.domain, tournamentId, team, code])
+  if (!operation) return {}
+  const { params, sent } = splitArguments(operation, change.args)
+  const { tournamentId, team, event, code = event } = params
+  if (change.domain === 'zedazire') {
+    // Phones enter the same matches by an address of their own.
+    const { tournamentId, teamEvent, eventCode, pairBase } = recordOf(sent)
+    const domain = Number(teamEvent) === 1 ? 'teamBrackets' : 'brackets'
+    if (eventCode === undefined) return {}
+    return { event: JSON.stringify([domain, tournamentId, undefined, eventCode]), matchNo: Number(pairBase) }
+  }
+  if (code === undefined) return {}
+  return {
+    event: JSON.stringify([change.domain, tournamentId, team, code]),
+    matchNo: isOfMatch(change) ? Number(params.matchNo) : undefined,
+  }
 }
 
 /** Whether a change rests on an earlier one: on somebody who was added by it, or on what came of it in the same event. */
-function restsOn(later: RefusedChange, earlier: RefusedChange): boolean {
+function restsOn(later: Call, earlier: RefusedChange): boolean {
   const added = Object.values(earlier.created)
   if (provisionalIn(later.args).some((id) => added.includes(id))) return true
-  if (!eventOf(later) || eventOf(later) !== eventOf(earlier)) return false
-  const areMatches = [later, earlier].every(isOfMatch)
-  return !areMatches || leadsTo(Number(earlier.args[2]), Number(later.args[2]))
+  const [own, former] = [contestOf(later), contestOf(earlier)]
+  if (!own.event || own.event !== former.event) return false
+  const areMatches = own.matchNo !== undefined && former.matchNo !== undefined
+  return !areMatches || leadsTo(former.matchNo!, own.matchNo!)
 }
 
 /** Whether the refusal says what stands there instead, so that its user can insist in sight of that. */
@@ -82,16 +96,27 @@ const isEntered = ({ values: { match: _names, ...values } }: Pick<Subject, 'valu
   Object.values(values).some((value) => value && value !== '0')
 
 /** The side where something was typed later. Nothing is deleted, or goes to somebody else, unless people say so. */
-function laterSide({ name, createdAt, web, here, gone }: RefusedChange): Choice | null {
+function laterSide({ name, createdAt, sentFrom, web, here, gone }: RefusedChange): Choice | null {
   if (!web || gone || isDeletion(name) || !isEntered(web) || !isEntered(here)) return null
-  const between = Date.parse(createdAt) - Date.parse(web.at ?? '')
+  const at = Date.parse(web.at ?? '')
+  // What this computer has sent of the same archer leaves its own time there.
+  if (sentFrom && at > Date.parse(sentFrom) - CLOCKS_DIFFER_MILLISECONDS) return null
+  const between = Date.parse(createdAt) - at
   const apart = Math.abs(between)
   if (!(apart > CLOCKS_DIFFER_MILLISECONDS && apart < SAME_DAY_MILLISECONDS)) return null
   return between < 0 ? 'web' : web.later?.length ? null : 'local'
 }
 
 /** Whether matches or races that were shot on the web would be lost with a change, such as a new draw. */
-const costsResults = ({ refusal: { stored = {} } }: RefusedChange) => 'shotMatches' in stored || 'results' in stored
+export const costsResults = ({ refusal: { stored = {} } }: RefusedChange) =>
+  'shotMatches' in stored || 'results' in stored
+
+/**
+ * Whether a change has to wait until somebody has decided about an earlier one: what was entered in a new draw would be
+ * lost with the results that this clears on the web.
+ */
+export const waitsForDecision = (change: Call, refused: readonly RefusedChange[]) =>
+  refused.some((earlier) => costsResults(earlier) && restsOn(change, earlier))
 
 export interface AskedChange extends RefusedChange {
   /** The numbers of all changes that the question is about. */

@@ -2,10 +2,10 @@ import type { Database, Statement } from '../../db/database'
 import type { MwSyncConflictRow, MwSyncJournalRow } from '../../db/schema'
 import { deleteRows, insertRow, placeholders, updateRows } from '../../db/statements'
 import { joinFields } from '../../records'
-import { canJoin, concernSame, joinChanges, takeOver } from '../operations/changes'
+import { canJoin, concernSame, joinChanges, leaveStored, takeOver } from '../operations/changes'
 import type { Operation } from '../operations/declare'
 import { insisting } from './answers'
-import { type Args, type Call, entryOf, type JournalEntry, operationOf, removal, textOf } from './journal'
+import { type Args, type Call, entryOf, type JournalEntry, now, operationOf, removal, textOf } from './journal'
 import { settledBy } from './outcomes'
 import { pairsFor } from './pairs.store'
 import { renewProvisional } from './provisional-ids'
@@ -13,7 +13,7 @@ import type { Choice, Refusal, RefusedChange, Seen } from './refused-changes'
 import type { Subject } from './subject'
 
 /** What is kept of a refusal. */
-type Kept = Pick<RefusedChange, 'refusal' | 'here'> &
+type Kept = Pick<RefusedChange, 'refusal' | 'here' | 'sentFrom'> &
   Partial<Seen> & {
     /** What the change said before somebody has insisted on it. */
     made?: Args
@@ -41,6 +41,13 @@ function changeOf(row: Row): RefusedChange {
     ...{ choice: row.Choice as Choice | null, here: { who: label, values: {} } },
     ...kept,
   }
+}
+
+/** What still goes to the web once somebody has decided for what that has. */
+function restOf({ refusal, gone, ...change }: RefusedChange): Args | undefined {
+  const operation = operationOf(change)
+  if (!operation || !refusal.stored || refusal.isOutdated || gone !== undefined) return
+  return leaveStored(operation, change.args, refusal.stored)
 }
 
 /** What people decide by. */
@@ -115,12 +122,15 @@ export function createRefusalsStore(db: Database) {
       entry: JournalEntry,
       given: Refusal,
       here: () => Promise<Subject>,
+      from = now(),
     ) {
       const [former] = await formerOf(id, entry)
       const stored = former?.refusal.stored ? joinFields(former.refusal.stored, given.stored ?? {}) : given.stored
       const RowKey = String(entry.id)
       const [again] = await db.query<MwSyncConflictRow>('SELECT * FROM MwSyncConflict WHERE RowKey = ?', [RowKey])
-      const { made = entry.args, ...before }: Partial<Kept> = again ? JSON.parse(again.Data) : { here: await here() }
+      const { made = entry.args, ...before }: Partial<Kept> = again
+        ? JSON.parse(again.Data)
+        : { here: await here(), sentFrom: former?.sentFrom ?? from }
       const Args = textOf(former ? joinChanges(former.args, made) : made)
       await db.transaction([
         ...(former ? removal(Number(former.key)) : []),
@@ -193,6 +203,14 @@ export function createRefusalsStore(db: Database) {
       await db.transaction(
         chosen.flatMap((change) => {
           const Id = Number(change.key)
+          const rest = change.choice === 'web' && restOf(change)
+          if (rest) {
+            const Args = textOf(rest)
+            return [
+              updateRows('MwSyncJournal', { Args, SentAt: null }, { Id }),
+              deleteRows('MwSyncConflict', { RowKey: change.key }),
+            ]
+          }
           if (change.choice === 'web' || change.refusal.isOutdated) return removal(Id)
           return [
             updateRows('MwSyncJournal', { Args: textOf(insisting(change)), UserName: user, SentAt: null }, { Id }),

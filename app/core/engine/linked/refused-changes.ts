@@ -60,6 +60,8 @@ export interface RefusedChange extends Call, Partial<Omit<Seen, 'refusal'>> {
   createdAt: string
   created: JournalEntry['created']
   refusal: Refusal
+  /** When this computer began to send what had waited with it. */
+  sentFrom?: string
   /** How its subject stood here then. */
   here: Subject
   choice: Choice | null

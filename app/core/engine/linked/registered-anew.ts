@@ -1,4 +1,5 @@
 import type { Database } from '../../db/database'
+import { PROVISIONAL } from '../../db/ids'
 import type { QualificationsRow } from '../../db/schema'
 import type { RowValues } from '../../db/statements'
 import { PLACE_COLUMNS } from '../registrations/registration'
@@ -8,13 +9,16 @@ import type { Subject } from './subject'
 
 type Archer = NonNullable<Subject['archer']>
 
-/** The start that an archer has by now in place of the one that was deleted, with what he has shot there. */
+/**
+ * The start that an archer has by now in place of the one that was deleted, with what he has shot there. He may have been
+ * in the wrong class; a start that he had beside it is another one.
+ */
 export async function registeredAnew(db: Database, { Entries, Qualifications }: Archer) {
-  const { EnTournament, EnCode, EnDivision, EnClass } = Entries![0]!
+  const { EnId, EnTournament, EnCode } = Entries![0]!
   const [found] = await db.query<Pick<QualificationsRow, 'QuId' | 'QuScore'>>(
     `SELECT QuId, QuScore FROM Entries JOIN Qualifications ON QuId = EnId
-     WHERE EnTournament = ? AND EnCode = ? AND EnCode <> '' AND EnDivision = ? AND EnClass = ? AND QuSession = ?`,
-    [EnTournament!, EnCode!, EnDivision!, EnClass!, Qualifications?.[0]?.QuSession ?? 0],
+     WHERE EnTournament = ? AND EnCode = ? AND EnCode <> '' AND QuSession = ? AND EnId > ?`,
+    [EnTournament!, EnCode!, Qualifications?.[0]?.QuSession ?? 0, Number(EnId) > PROVISIONAL ? 0 : EnId!],
   )
   return found
 }

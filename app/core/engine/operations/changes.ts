@@ -135,15 +135,20 @@ export function takeOver(operation: Operation, refused: Args, later: Args): { re
   }
 }
 
+/** What others have decided otherwise, where all else of a change still holds; nothing where it stands or falls as one. */
+export function disputedParts({ partOf }: Operation, stored: Fields): readonly string[] | undefined {
+  const parts = Object.keys(stored).flatMap((name) => partOf?.(name) ?? [])
+  return parts.length === Object.keys(stored).length ? parts : undefined
+}
+
 /**
  * What is left of a change once that stays which is `stored` by now. It says nothing of the whole any more, such as that
  * somebody has confirmed it.
  */
 export function leaveStored(operation: Operation, args: Args, stored: Fields): Args | undefined {
-  const partOf = (name: string) => operation.partOf?.(name)
-  const disputed = Object.keys(stored).map(partOf)
-  if (disputed.includes(undefined)) return
-  const isGone = (name: string) => !partOf(name) || disputed.includes(partOf(name))
+  const disputed = disputedParts(operation, stored)
+  if (!disputed) return
+  const isGone = (name: string) => disputed.includes(operation.partOf!(name) ?? disputed[0]!)
   const { was: _, ...sent } = recordOf(args.at(-1))
   const gone = Object.keys(sent).filter((name) => !operation.keys?.includes(name) && isGone(name))
   return without(operation, args, { ...Object.fromEntries(gone.map((name) => [name, null])), ...stored })

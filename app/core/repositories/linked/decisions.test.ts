@@ -167,6 +167,38 @@ test('the later side is chosen beforehand, unless something else of the archer h
   ])
 })
 
+test('no side is chosen beforehand where this computer has sent another distance of the archer since', async () => {
+  const [one] = await archersIn(here)
+  const { QuId, QuD1Score } = one!
+  await createResultsStore(web, webResults).set(1, { QuId, QuD1Score: 111 })
+  await web.execute('UPDATE Qualifications SET QuTimestamp = CURRENT_TIMESTAMP - INTERVAL 1 HOUR')
+  await network.turn('gone')
+  const results = computer.create('results')
+  await results.set(1, { QuId, QuD1Score: 222, was: { QuD1Score } })
+  await results.set(1, { QuId, QuD2Score: 250 })
+  await comeHome()
+  const { items } = await computer.sync.conflicts()
+  expect(items.map(({ choice, web }) => [choice, web?.values])).toEqual([[null, { QuD1Score: 111 }]])
+})
+
+test('keeping the web gives up no arrow that only this computer has', async () => {
+  const [one] = await archersIn(here)
+  const { QuId } = one!
+  for (const db of [here, web])
+    await db.execute("UPDATE Qualifications SET QuD1Score = 0, QuD1Arrowstring = '', QuScore = 0")
+  await network.turn('gone')
+  const was = { arrows: { 1: '', 2: '', 3: '' }, typedScore: 0, typedTotal: 0 }
+  await computer.create('results').setArrowString(1, { QuId, serie: 1, arrows: { 1: 'J', 2: 'K', 3: 'L' }, was })
+  await createResultsStore(web, webResults).setArrowString(1, { QuId, serie: 1, arrows: { 1: 'I' } })
+  await comeHome()
+  expect(await refusals()).toEqual([['setArrowString', { arrows: { 1: 'I' } }]])
+  await computer.sync.chooseConflict({ choice: 'web' })
+  await computer.sync.sendPending({ choices: true })
+  expect(await refusals()).toEqual([])
+  const arrows = 'SELECT QuD1Arrowstring AS arrows FROM Qualifications WHERE QuId = ?'
+  for (const db of [web, here]) expect(await db.query(arrows, [QuId])).toEqual([{ arrows: 'IKL' }])
+})
+
 test('this computer goes on from the web as soon as somebody has decided for that', async () => {
   const brackets = computer.create('brackets')
   const { code } = (await brackets.overview(1)).events[0]!
@@ -244,35 +276,83 @@ test('a match that hangs on another one is kept together with it, in sight of bo
   expect((await results(web)).slice(0, 2)).toMatchObject([{ FinSetScore: 6 }, { FinSetScore: 4 }])
 })
 
-test('who keeps a draw of this computer keeps what was shot after it, and loses nothing unasked', async () => {
+test.each([
+  ['the same draw', 'local', 1],
+  ['the same draw', 'web', 1],
+  ['another draw', 'local', 0],
+  ['another draw', 'web', 0],
+] as const)('where the web has made %s, keeping %s loses no other match', async (drawn, choice, sentBefore) => {
   const brackets = computer.create('brackets')
   const { code } = (await brackets.overview(1)).events[0]!
-  await draw(web, code)
-  await dataOf(computer.remote.pull('TEST1', { complete: true }))
-  const { finals } = await brackets.detail(1, code)
-  const slots = finals.filter(({ FinMatchNo }) => FinMatchNo >> 1 === 2)
+  const there = createBracketStore(web)
   await network.turn('gone')
-  await brackets.shootOff(1, code, { shotMatches: 0 })
-  await brackets.enterMatch(1, code, 4, resultOf(slots, 6, 0))
-  await createBracketStore(web).enterMatch(1, code, 4, resultOf(slots, 0, 6))
+  const { pendingTies } = await brackets.detail(1, code)
+  const order = Object.fromEntries(pendingTies.map(({ rank, ids }) => [rank, ids]))
+  const { finals } = await brackets.shootOff(1, code, { order, shotMatches: 0 })
+  const pairs = finals.filter(({ FinMatchNo }) => [4, 5, 6, 7].includes(FinMatchNo))
+  const [first, second] = [pairs.slice(0, 2), pairs.slice(2)]
+  await brackets.enterMatch(1, code, 4, resultOf(first, 6, 0))
+  // A phone at this computer enters the same matches.
+  const { mode, sides: scored } = resultOf(second, 6, 2)
+  const sides = scored.map((side, index) => ({ ...side, athlete: second[index]!.FinAthlete }))
+  await computer
+    .create('zedazire')
+    .writeMatchScore({ tournamentId: 1, teamEvent: 0, eventCode: code, pairBase: 6, mode, sides, confirm: true })
+
+  if (drawn === 'another draw') {
+    const { QuId } = (await archersIn(web)).find(({ QuId }) => QuId === pairs[3]!.FinAthlete)!
+    await createResultsStore(web, webResults).set(1, { QuId, QuD1Score: 360 })
+  }
+  await draw(web, code)
+  await there.enterMatch(1, code, 4, { ...resultOf(first, 0, 6), was: undefined })
+  const matches = (db: Database) =>
+    db.query<{ FinSetScore: number }>(
+      'SELECT FinMatchNo, FinAthlete, FinSetScore FROM Finals WHERE FinEvent = ? AND FinMatchNo > 3 ORDER BY FinMatchNo',
+      [code],
+    )
+  const scores = async (db: Database) => (await matches(db)).map(({ FinSetScore }) => FinSetScore).join()
   await comeHome()
-  const answers = async () => (await computer.sync.conflicts()).items.map((item) => [item.answers.join(), item.choice])
-  expect(await answers()).toEqual([
-    ['web,local', null],
-    ['web,local', null],
+
+  expect(await scores(web)).toBe(sentBefore ? '0,6,6,2' : '0,6,0,0')
+  expect((await computer.sync.conflicts()).items.map(({ name }) => name)).toEqual([
+    sentBefore ? 'enterMatch' : 'shootOff',
   ])
-  const [first] = (await computer.sync.conflicts()).items
-  const { items } = await computer.sync.chooseConflict({ choice: 'local', key: first!.key })
-  expect(await answers()).toEqual([
-    ['web,local', 'local'],
-    ['local', 'local'],
-  ])
-  await computer.sync.decide(items)
-  expect(await answers()).toEqual([])
-  for (const db of [web, here]) {
-    expect(await db.query('SELECT FinSetScore FROM Finals WHERE FinMatchNo = 4 AND FinEvent = ?', [code])).toEqual([
-      { FinSetScore: 6 },
-    ])
+  expect(computer.sync.status()).toMatchObject({ refused: 1, pending: sentBefore ? 0 : 2 })
+
+  await computer.sync.chooseConflict({ choice })
+  await computer.sync.sendPending({ choices: true })
+  if (drawn === 'another draw' && choice === 'web') {
+    // Others meet there, and what was entered for these is nobody else's.
+    const { items } = await computer.sync.conflicts()
+    expect(items.map(({ answers }) => answers)).toEqual([['web'], ['web']])
+    expect(await scores(web)).toBe('0,6,0,0')
+    await computer.sync.chooseConflict({ choice })
+    await computer.sync.sendPending({ choices: true })
+  }
+  expect(await computer.sync.countWaiting()).toBe(0)
+  expect(await scores(web)).toBe(choice === 'local' ? '6,0,6,2' : sentBefore ? '0,6,6,2' : '0,6,0,0')
+  expect(await matches(here)).toEqual(await matches(web))
+})
+
+test('a new draw that is meant to clear results does so, and one that knows of fewer asks', async () => {
+  const brackets = computer.create('brackets')
+  const { code } = (await brackets.overview(1)).events[0]!
+  const match = await draw(web, code)
+  const there = createBracketStore(web)
+  await there.enterMatch(1, code, match[0].FinMatchNo, resultOf(match, 6, 2))
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+  const shot = async () => (await there.detail(1, code)).finals.some(({ FinSetScore }) => FinSetScore)
+  for (const isAsked of [true, false]) {
+    await network.turn('gone')
+    await brackets.shootOff(1, code, { shotMatches: 1 })
+    const others = { FinMatchNo: match[0].FinMatchNo ^ 2, FinAthlete: 0 }
+    const [first, second] = [others, { ...others, FinMatchNo: others.FinMatchNo + 1 }]
+    if (isAsked)
+      await there.enterMatch(1, code, first.FinMatchNo, { ...resultOf([first, second], 6, 4), was: undefined })
+    await comeHome()
+    expect(await shot()).toBe(isAsked)
+    await insist()
+    expect(await shot()).toBe(false)
   }
 })
 
@@ -499,11 +579,12 @@ test('whoever was deleted and registered anew on the web starts there once, with
   const ids: number[] = []
   for (const { QuId, EnCode, QuD1Score } of [one!, other!]) {
     await computer.create('results').set(1, { QuId, QuD1Score: 299, was: { QuD1Score } })
-    const [entry] = await web.query<RowValues>('SELECT EnDivision, EnClass FROM Entries WHERE EnId = ?', [QuId])
     await desk.removeArcherFromSession(QuId)
-    const category = { divisionCode: String(entry!.EnDivision), classCode: String(entry!.EnClass) }
+    // The first one had stood in the wrong class.
+    const [entry] = await here.query<RowValues>('SELECT EnClass FROM Entries WHERE EnId = ?', [QuId])
+    const classCode = ids.length || entry!.EnClass !== 'S1H' ? String(entry!.EnClass) : 'S1F'
     const place = { targetNo: 30, targetLetter: ids.length ? 'A' : 'B' }
-    ids.push((await desk.upsertRegistration({ ...newcomer(EnCode, '9902'), ...category, ...place })).entryId)
+    ids.push((await desk.upsertRegistration({ ...newcomer(EnCode, '9902'), classCode, ...place })).entryId)
   }
   // The other one has shot there since.
   await createResultsStore(web, webResults).set(1, { QuId: ids[1]!, QuD1Score: 111 })

@@ -1,5 +1,6 @@
 import type { Database } from '../../db/database'
-import { type JournalEntry, operationOf } from '../../engine/linked/journal'
+import { waitsForDecision } from '../../engine/linked/answers'
+import { type JournalEntry, now, operationOf } from '../../engine/linked/journal'
 import { createLinksStore, type LinkedCompetition } from '../../engine/linked/links.store'
 import { isApart } from '../../engine/linked/outcomes'
 import { pairsIn, renewProvisional } from '../../engine/linked/provisional-ids'
@@ -23,7 +24,7 @@ export interface Obstacle {
 }
 
 /**
- * A refused change steps aside, as does a fact that an older web does not know. Where the web is away, or lets nobody
+ * A refused change steps aside, as does what waits for a decision about it, and a fact that an older web does not know. Where the web is away, or lets nobody
  * write, all others wait, too. So they do behind anything else that it does not know: it may draw a bracket or take scores
  * back, and later ones would meet what stood there before.
  */
@@ -43,6 +44,7 @@ export function createSender({ db, remote, line }: Collaborators) {
   const links = createLinksStore(db)
   const refusals = createRefusalsStore(db)
   let obstacle: Obstacle | null = null
+  let startedAt = now()
   /** Changes that have opened a phase ahead of their turn. */
   const opened = new Set<number>()
 
@@ -102,7 +104,7 @@ export function createSender({ db, remote, line }: Collaborators) {
       if (overlooked) await journal.add(link, overlooked, {}, entry.user, { of: entry })
       for (const [part, error] of left) {
         const own = await journal.add(link, part, {}, entry.user, { of: entry })
-        await createRefusalsStore(db).refuse(link, own, refusalOf(error), () => subjectOf(db, part))
+        await createRefusalsStore(db).refuse(link, own, refusalOf(error), () => subjectOf(db, part), startedAt)
       }
     })
   }
@@ -130,7 +132,7 @@ export function createSender({ db, remote, line }: Collaborators) {
       const isShutOut = isCoded(error, 'APP_TOKEN_INVALID') && entry.user !== ''
       if (!isShutOut) line.noteFailure(error)
       if (isShutOut || isRefused(error)) {
-        await refusals.refuse(link, entry, refusalOf(error), () => subjectOf(db, entry))
+        await refusals.refuse(link, entry, refusalOf(error), () => subjectOf(db, entry), startedAt)
         return 'refused'
       }
       if (isLost(error)) return 'heldUp'
@@ -144,18 +146,27 @@ export function createSender({ db, remote, line }: Collaborators) {
     }
   }
 
+  /** The same, unless somebody has to decide first about what it was entered in. */
+  async function sendInTurn(entry: JournalEntry, link: LinkedCompetition): Promise<Outcome> {
+    const earlier = (await refusals.list(link.id)).filter(({ key }) => Number(key) < entry.id)
+    if (!waitsForDecision(entry, earlier)) return sendOne(entry, link)
+    await links.putBack(entry)
+    return 'passed'
+  }
+
   return {
     /** Sends what waits of a competition, and answers how many changes the web has taken, and how many it has not. */
     async sendAll(link: LinkedCompetition, onProgress: () => Promise<void>) {
       const count = { sent: 0, refused: 0, passed: 0, heldUp: 0 }
       let passed = 0
       obstacle = null
+      startedAt = now()
       while (!count.heldUp) {
         const entry = await links.takeNext(link.id, passed)
         if (!entry) break
         // What was refused of the same is settled by what was typed later.
         const args = await refusals.supersede(link.id, entry)
-        const outcome = await sendOne({ ...entry, args }, link)
+        const outcome = await sendInTurn({ ...entry, args }, link)
         count[outcome]++
         if (outcome === 'passed') passed = entry.id
         if ((count.sent + count.refused) % 10 === 0) await onProgress()

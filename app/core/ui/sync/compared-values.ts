@@ -1,6 +1,9 @@
+import { writeAmount } from '../../engine/greffe/money'
+import type { Tariff } from '../../engine/greffe/records'
+import { operationOf } from '../../engine/linked/journal'
 import type { LockKey } from '../../engine/locks/lock-bits'
 import { phaseNamed } from '../../engine/locks/locks'
-import { conflictsOf } from '../../engine/operations/changes'
+import { conflictsOf, disputedParts } from '../../engine/operations/changes'
 import { irmMark } from '../../engine/ranking/irm'
 import type { ParticipantDetails } from '../../engine/registrations/participants'
 import { statusLabels } from '../../engine/registrations/status-labels'
@@ -47,6 +50,7 @@ const COLUMNS: readonly (readonly [RegExp, (t: Translate, number: string) => str
   [/^QuSession$|^session$/, (t) => t('sync.column.QuSession', 'Session')],
   [/^EnStatus$|IrmType$/, DETAILS.status],
   [/^clubCode$/, DETAILS.club],
+  [/^tariffs$/, (t) => t('greffe.settings.tariffs', 'Tariffs')],
   [/^exempt$/, (t) => t('greffe.status.exempt', 'Exempt')],
   [/^note$/, (t) => t('greffe.note', 'Note')],
   [/^label$|^name$/, (t) => t('sync.column.ToName', 'Name')],
@@ -75,8 +79,13 @@ function labelOf(column: string, t: Translate): string | undefined {
 function columnName(path: readonly string[], i18n: I18n): string {
   const column = path.findLast((name) => !ID.test(name)) ?? ''
   if (path[0] === 'locked') return lockPhaseLabel(phaseNamed(column as LockKey), i18n)
+  if (path[0] === 'arrows') return i18n.t('shell.unsaved.arrow', { n: path[1] ?? '' }, 'Arrow {n} of the distance')
   return labelOf(column, i18n.t) ?? path.filter((name) => !ID.test(name)).join(' · ')
 }
+
+/** A tariff by its name, or by whom it is for, with the price of each start. */
+const writtenTariff = ({ label, classes = [], divisions = [], ranks = [] }: Tariff) =>
+  [label || [...classes, ...divisions].join(' '), ranks.map(writeAmount).join(' / ')].filter(Boolean).join(' ')
 
 /** A value as people read it. */
 function written(value: unknown, path: readonly string[], i18n: I18n): string {
@@ -89,7 +98,9 @@ function written(value: unknown, path: readonly string[], i18n: I18n): string {
   if (column === 'sex') return Number(value) ? t('archers.gender.F', 'Woman') : t('archers.gender.M', 'Man')
   if (/^(En)?status$/i.test(column)) return statusLabels(i18n)[Number(value)] ?? '—'
   // Arrows are stored as letters.
-  if (column === 'QuTieBreak') return [...String(value ?? '')].map(printOf).join(' ').trim() || '—'
+  if (column === 'QuTieBreak' || column === 'arrows')
+    return [...String(value ?? '')].map(printOf).join(' ').trim() || '—'
+  if (column === 'tariffs') return (value as Tariff[] | undefined)?.map(writtenTariff).join(' · ') || '—'
   if (Array.isArray(value)) return value.map((item) => written(item, path, i18n)).join(', ')
   if (typeof value === 'boolean') return value ? t('common.yes', 'Yes') : t('common.no', 'No')
   return value === undefined || value === null || value === '' ? '—' : typeof value === 'object' ? '…' : String(value)
@@ -117,11 +128,16 @@ function scoresLeft({ here }: RefusedItem, i18n: I18n): ComparedValue[] {
 
 /** What stands there on both sides, as far as that differs, and what stood there before. */
 export function comparedValues(item: RefusedItem, i18n: I18n): ComparedValue[] {
-  const { args, web, here, gone } = item
+  const { args, web, here, gone, refusal } = item
   if (gone) return scoresLeft(item, i18n)
   const sent = recordOf(args.at(-1))
   const was = recordOf(sent.was)
-  const columns = Object.keys({ ...here.values, ...web?.values })
+  const operation = operationOf(item)
+  const parts = operation && disputedParts(operation, refusal.stored ?? {})
+  // Nothing is named here that stays, whatever is decided.
+  const columns = Object.keys({ ...here.values, ...web?.values }).filter(
+    (column) => !parts?.length || parts.includes(operation!.partOf!(column) ?? ''),
+  )
   const differing = columns
     .map((column) => ({
       name: columnName([column], i18n),

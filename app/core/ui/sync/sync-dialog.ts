@@ -1,6 +1,8 @@
+import { costsResults } from '../../engine/linked/answers'
 import type { Choice } from '../../engine/linked/refused-changes'
 import { languageOf } from '../../i18n/days'
 import { failureText } from '../../i18n/failures'
+import type { I18n } from '../../i18n/i18n'
 import { find, on, redraw } from '../dom'
 import { type Html, html } from '../html'
 import { openConfirmDialog } from '../modal/dialogs'
@@ -18,12 +20,17 @@ interface State {
   problem: string
 }
 
-function renderState({ syncCoordinator, i18n }: SyncServices): Html {
+/** The button that sends what waits. */
+const sendLabel = ({ items }: State, { t }: I18n) =>
+  items.length ? t('sync.conflicts.send', 'Send with these choices') : t('sync.indicator.send', 'Send now')
+
+function renderState(state: State, { syncCoordinator, i18n }: SyncServices): Html {
   const { t } = i18n
   const status = syncCoordinator.status()
   const { tone, label } = describeSync(status, t)
   const { online, refreshedAt, lastError } = status
-  const problem = lastError && refusalText(Object.assign(new Error(lastError.message), lastError), i18n)
+  const failure = lastError && Object.assign(new Error(lastError.message), lastError)
+  const problem = failure && refusalText(failure, i18n, sendLabel(state, i18n))
   const time =
     refreshedAt && new Date(refreshedAt).toLocaleTimeString(languageOf(i18n.getLocale()), { timeStyle: 'short' })
   return html`
@@ -49,9 +56,17 @@ function renderState({ syncCoordinator, i18n }: SyncServices): Html {
 function renderChanges({ items }: State, { syncCoordinator, i18n }: SyncServices): Html | false {
   const { t } = i18n
   if (!items.length) return false
-  const { code } = syncCoordinator.status()
+  const { code, pending } = syncCoordinator.status()
   return html`
-    <p>${t('sync.conflicts.lead', 'The web did not take these changes. Choose for each one which version to keep. Everything else has been sent.')}</p>
+    <p>
+      ${t('sync.conflicts.lead', 'The web did not take these changes. Choose for each one which version to keep.')}
+      ${
+        pending
+          ? items.some(costsResults) &&
+            t('sync.conflicts.restWaits', 'What was entered after them in the same event waits for your choice.')
+          : t('sync.conflicts.restSent', 'Everything else has been sent.')
+      }
+    </p>
     ${
       items.length > 1 &&
       html`
@@ -63,10 +78,11 @@ function renderChanges({ items }: State, { syncCoordinator, i18n }: SyncServices
     <ul class="sync-changes">${items.map((item) => renderRefused(item, code, i18n))}</ul>`
 }
 
-function renderActions({ items, unsettled }: State, { syncCoordinator, i18n: { t } }: SyncServices): Html {
+function renderActions(state: State, { syncCoordinator, i18n }: SyncServices): Html {
+  const { items, unsettled } = state
+  const { t } = i18n
   const { pending, refused, online, busy, linked } = syncCoordinator.status()
   const isFree = online === true && !busy
-  const send = items.length ? t('sync.conflicts.send', 'Send with these choices') : t('sync.indicator.send', 'Send now')
   const left = unsettled
     ? t('sync.conflicts.left', { count: unsettled }, '{count} choice(s) left')
     : t('sync.conflicts.ready', 'All choices made.')
@@ -76,7 +92,7 @@ function renderActions({ items, unsettled }: State, { syncCoordinator, i18n: { t
     ${linked && pending + refused === 0 && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="refresh" ${!isFree && html`disabled`}>${t('sync.indicator.refresh', 'Fetch the news of the web')}</button>`}
     ${
       pending + refused > 0
-        ? html`<button class="mw-btn mw-btn--primary" type="button" data-role="send" ${(!isFree || (unsettled === items.length && !pending)) && html`disabled`}>${send}</button>`
+        ? html`<button class="mw-btn mw-btn--primary" type="button" data-role="send" ${(!isFree || (unsettled === items.length && !pending)) && html`disabled`}>${sendLabel(state, i18n)}</button>`
         : html`<button class="mw-btn mw-btn--primary" type="button" data-mw-modal-close="done">${t('common.close', 'Close')}</button>`
     }`
 }
@@ -98,7 +114,7 @@ export function openSyncDialog(services: SyncServices) {
   const draw = () => {
     redraw(
       find(modal, 'body'),
-      html`${renderState(services)}${state.problem && html`<p role="alert">${state.problem}</p>`}${renderChanges(state, services)}`,
+      html`${renderState(state, services)}${state.problem && html`<p role="alert">${state.problem}</p>`}${renderChanges(state, services)}`,
     )
     redraw(find(modal, 'actions'), renderActions(state, services))
     controller.refreshFocus()

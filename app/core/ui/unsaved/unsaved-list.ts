@@ -18,12 +18,14 @@ import { printOf } from '../scores/face-keys'
 const isText = (value: unknown) =>
   ['string', 'number', 'boolean'].includes(typeof value) && !String(value).startsWith('data:')
 
-/** Why a change was refused. What was locked then may be open by now, and only waits for its user. */
-export function refusalText(error: unknown, i18n: Translator): string {
+/**
+ * Why a change was refused. What was locked then may be open by now, and only waits for its user, who sends it by the
+ * button `retry`.
+ */
+export function refusalText(error: unknown, i18n: Translator, retry = i18n.t('common.retry', 'Retry')): string {
   if (!isCoded(error, 'LOCKED')) return failureText(error, i18n)
   const { t } = i18n
   const phase = lockPhaseLabel(phaseNamed(bitKey(error.lockBit ?? 0)), i18n)
-  const retry = t('common.retry', 'Retry')
   return t('shell.unsaved.locked', { phase, retry }, 'Refused by a lock: {phase}. Once open, press “{retry}”.')
 }
 
