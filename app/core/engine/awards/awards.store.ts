@@ -7,6 +7,7 @@ import { codedError } from '../../errors'
 import { type Fields, isRecord } from '../../records'
 import { type Change, requireSeen } from '../operations/seen'
 import { isOccupied } from '../ranking/occupied-events'
+import { wholeOf } from '../round-robin/round-robin.reads'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { parametersOf } from '../settings/parameters'
 import { buildTeamsView } from '../teams/team-formation'
@@ -81,10 +82,13 @@ const readAvailable = async (db: Database, tournamentId: number) => {
      WHERE EnTournament = ? AND EnAthlete = 1 ORDER BY DivViewOrder, EnDivision, ClViewOrder, EnClass`,
     [tournamentId],
   )
+  // The clubs of a half have the places of the whole event, and their medals there.
+  const isHalf = ({ event, team }: CeremonyId) =>
+    team === 1 && events.some((other) => other.team === 1 && other.event === wholeOf(event))
   return [
     ...events.map((event) => {
       const { parent, archers: _archers, ...ceremony } = event
-      return { ...ceremony, isMain: !parent, isShot: isShot(event) }
+      return { ...ceremony, isMain: !parent && !isHalf(event), isShot: isShot(event) }
     }),
     ...categories.map(({ division, klass, divisionName, className }) => ({
       ...{ event: division + klass, finEvent: 0, team: 0 },

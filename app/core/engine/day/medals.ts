@@ -1,7 +1,7 @@
 import { compareText } from '../names'
 import { competitionRanks } from '../ranking/ranking'
 import type { BracketEvent } from './bracket-matches'
-import { finalStandings, medallistsOf, type Standing } from './standings'
+import { finalStandings, medallistsOf, openTies, type Standing } from './standings'
 
 const MEDALS = ['gold', 'silver', 'bronze'] as const
 
@@ -18,14 +18,13 @@ const clubOf = ({ clubCode, clubName, club }: Standing) => clubCode || clubName 
 
 /** The medals of each club, and who won them. Places behind a main event's bracket bring none. */
 export function medalTable(events: readonly Pick<BracketEvent, 'code' | 'name' | 'team' | 'parent' | 'detail'>[]) {
-  const medallists = events
-    .filter(({ parent }) => !parent)
-    .map(({ code, name, team, detail }) => ({
-      ...{ code, name, team },
-      podium: medallistsOf(detail),
-      standings: finalStandings(detail),
-    }))
+  const main = events.filter(({ parent }) => !parent)
+  const medallists = main
+    .map(({ code, name, team, detail }) => ({ code, name, team, podium: medallistsOf(detail) }))
     .filter(({ podium }) => podium.length)
+  const ties = main.flatMap(({ name, detail }) =>
+    openTies(finalStandings(detail), medallistsOf(detail)).map((names) => `${names} (${name})`),
+  )
 
   const clubs = new Map<string, ClubMedals>()
   for (const standing of medallists.flatMap(({ podium }) => podium)) {
@@ -38,5 +37,5 @@ export function medalTable(events: readonly Pick<BracketEvent, 'code' | 'name' |
   }
   const ordered = [...clubs.values()].sort((a, b) => byMedals(a, b) || compareText(a.name, b.name))
   const ranks = competitionRanks(ordered, (a, b) => byMedals(a, b) === 0)
-  return { table: ordered.map((club, index) => ({ rank: ranks[index]!, ...club })), medallists }
+  return { table: ordered.map((club, index) => ({ rank: ranks[index]!, ...club })), medallists, ties }
 }

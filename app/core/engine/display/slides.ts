@@ -128,8 +128,7 @@ const tieNotes = (ties: readonly string[], t: Translate) => ties.map((names) => 
 
 function medals(_page: Page, { events }: Day, t: Translate): Group[] {
   const { rank, club, total } = labelsOf(t)
-  const { table, medallists } = medalTable(events)
-  const ties = medallists.flatMap(({ standings, podium }) => openTies(standings, podium))
+  const { table, ties } = medalTable(events)
   return [
     {
       title: t('tv.page.MEDL', 'Medal table'),

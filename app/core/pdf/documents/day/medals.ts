@@ -1,4 +1,4 @@
-import { openTies, type Standing } from '../../../engine/day/standings'
+import type { Standing } from '../../../engine/day/standings'
 import type { Translate } from '../../../i18n/i18n'
 import { printTitles } from '../../../prints/print-titles'
 import type { PrintedData } from '../../../prints/printed-data'
@@ -15,7 +15,7 @@ const winnerCell = ({ name, team, club }: Standing & { team: boolean }): Cell =>
 
 /** The medals of each club, and who won them. */
 export function buildMedalsDocument(
-  { medals: { table, medallists }, ...report }: PrintedData['medals'],
+  { medals: { table, medallists, ties }, ...report }: PrintedData['medals'],
   t: Translate,
 ): DocumentDescription {
   const labels = documentLabels(t)
@@ -61,12 +61,10 @@ export function buildMedalsDocument(
                 { header: labels.club, width: 150, cell: ({ clubName }) => valueCell(clubName, { muted: true }) },
               ],
               winners,
+              { groups: medallists.map(({ podium }) => podium.length) },
             )
           : []),
-        ...openTieNotes(
-          medallists.flatMap(({ standings, podium }) => openTies(standings, podium)),
-          t,
-        ),
+        ...openTieNotes(ties, t),
       ],
       empty: noStandings(t),
     },
