@@ -32,7 +32,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     id: 'licence',
     label: i18n.t('registrations.licence', 'License'),
     value: ({ EnCode }) => licenceOf(EnCode),
-    width: 7.5,
+    width: 7,
     onPhone: 'hidden',
   },
   {
@@ -42,7 +42,7 @@ export const lastColumns = (i18n: Translator): Column<Archer>[] => [
     draw: ({ participationFlags, participation }) => html`
       ${participationFlags && flagDots(participationFlags, i18n)}
       ${shootText(participation, i18n)}`,
-    width: 10,
+    width: 9,
     onPhone: 'hidden',
   },
 ]

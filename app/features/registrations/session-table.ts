@@ -69,21 +69,21 @@ export function createSessionTable(
             hasWarning(row) &&
               html`<span class="registrations-warning" title="${warning}">${icon(warningIcon, { label: warning })}</span>`,
           ),
-        width: 10,
+        width: 14,
       },
       {
         id: 'place',
         label: t('registrations.mobile.target', 'Target'),
         value: (row) => formatPlace(placeOf(row)),
         draw: (row) => html`${formatPlace(placeOf(row)) || '—'}`,
-        width: 6.5,
+        width: 6,
         onPhone: 'beside-name',
       },
       {
         id: 'category',
         label: t('registrations.ageClass', 'Category'),
         value: (row) => formatCategory(categoryOf(row)) || t('registrations.profilePending', 'Profile pending'),
-        width: 8,
+        width: 7,
       },
       {
         id: 'club',

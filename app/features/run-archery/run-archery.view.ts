@@ -97,7 +97,7 @@ function renderContent(vm: RunArcheryViewModel): Html {
   }
   return html`
     ${tournament.type !== RUN_ARCHERY_TYPE && html`<p class="mw-alert mw-alert--warning">${t('runArchery.notRun', 'This competition was not created as a Run Archery competition. Create one from Dashboard › Create tournament › Run Archery to get the sprint, 4 km, relay and Kids events.')}</p>`}
-    <div class="race-columns ${['start', 'results'].includes(vm.view.tab) && 'has-table'}">
+    <div class="race-columns">
       ${renderEvents(events, vm)}
       <div class="mw-stack">
         <div class="race-bar">

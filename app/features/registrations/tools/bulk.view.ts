@@ -90,7 +90,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('registrations.archer', 'Archer'),
             value: archerName,
             draw: (one) => nameWithMarks(archerName(one), one.EnStatus, statuses),
-            width: 10,
+            width: 14,
           },
           {
             id: 'session',
@@ -103,7 +103,7 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('registrations.mobile.target', 'Target'),
             value: placeLabel,
             draw: (one) => html`${placeLabel(one) || '—'}`,
-            width: 6.5,
+            width: 6,
             onPhone: 'beside-name',
           },
           {
@@ -111,13 +111,13 @@ export function bulkView(vm: ParticipantsViewModel): ParticipantsView {
             label: t('registrations.ageClass', 'Category'),
             value: ({ EnAgeClass, EnClass, EnDivision }) =>
               formatCategory({ ageClassCode: EnAgeClass, classCode: EnClass, divisionCode: EnDivision }),
-            width: 8,
+            width: 7,
           },
           {
             id: 'club',
             label: t('registrations.club', 'Club'),
             value: ({ clubShortName, clubName, clubCode }) => clubShortName || clubName || clubCode,
-            width: 14,
+            width: 12,
             grows: true,
           },
           ...lastColumns(i18n),
