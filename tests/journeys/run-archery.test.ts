@@ -13,7 +13,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await createSettingsStore(db).setSetting('locale', 'en')
       await insertRaces(db, { archers: 12, individualEvents: 1, teamEvents: 0 })
     })
-    const page = await openPage()
+    // So wide that the list stands beside the athlete.
+    const page = await openPage({ viewport: { width: 1600, height: 900 } })
     await page.getByRole('heading', { level: 1 }).waitFor()
     await openScreen(page, '/run-archery?tournamentId=1', 'Run Archery')
     await expectAccessible(page)
