@@ -2,7 +2,7 @@ import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { createExchange } from './exchange.mjs'
-import { bringUpToDate } from './prepare.mjs'
+import { bringUpToDate, hasSources } from './prepare.mjs'
 import { markAsBuilt } from './stamp.mjs'
 
 const PROGRAMS = { desktop: 'desktop/main.js', web: 'web/server.js' }
@@ -14,6 +14,9 @@ const LOOK_MILLISECONDS = 2_000
 
 /** Whoever has the desktop's page open in a browser of his own can go on with it. */
 const TAKES_OVER = { MARWEN_TAKES_OVER: '1' }
+
+/** Nobody reads what an installed Marwen tells but for its failures, which `Marwen.exe` shows. */
+const OUTPUT = ['inherit', hasSources() ? 'inherit' : 'ignore', 'inherit', 'ipc']
 
 const hasEnded = ({ exitCode, signalCode }) => exitCode !== null || signalCode !== null
 
@@ -57,7 +60,7 @@ export function runEdition(edition) {
 
   function start(changes = {}) {
     const env = { ...process.env, MARWEN_STARTER: '1', ...changes }
-    const child = fork(`${versions.live}/${PROGRAMS[edition]}`, process.argv.slice(2), { env })
+    const child = fork(`${versions.live}/${PROGRAMS[edition]}`, process.argv.slice(2), { env, stdio: OUTPUT })
     child.madeAt = versions.madeAt()
     running.add(child)
     child.on('message', (message) => {

@@ -8,6 +8,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { tsImport } from 'tsx/esm/api'
+import { buildInstaller } from './installer.mjs'
 
 const root = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
 const { exclusionRules } = await tsImport('../../app/core/node/releases/release-files.ts', import.meta.url)
@@ -22,7 +23,8 @@ if (!payloadFile) {
   process.exit(1)
 }
 const payload = JSON.parse(readFileSync(payloadFile, 'utf8'))
-const { version, channel, targets, publishUrl, publishSecret, resetPatchNotesAfterStableRelease } = payload
+const { version, channel, targets, publishUrl, publishSecret, updateBaseUrl, resetPatchNotesAfterStableRelease } =
+  payload
 
 const infoFile = join(root, 'app/app/config/release-info.json')
 const steps = []
@@ -71,6 +73,15 @@ function keepMetadata(notes) {
   )
 }
 
+/** Makes what clubs start with. A release that lacks it still updates those who have Marwen. */
+function tryInstaller(build) {
+  try {
+    return buildInstaller(build, updateBaseUrl)
+  } catch (error) {
+    warnings.push(`There is no installer for Windows: ${error.message}`)
+  }
+}
+
 async function release(copy) {
   const notes = await step('notes', () => {
     const given = payload.notes?.length ? payload.notes : JSON.parse(readFileSync(infoFile, 'utf8')).notes
@@ -86,14 +97,22 @@ async function release(copy) {
     return buildRelease(buildMarwen(copy), join(root, 'dist'), description, { rules })
   }
   // One package serves both editions.
-  const build = await step(targets.includes('web') ? 'build-web' : 'build-desktop', make)
-  if (targets.length > 1) await step('build-desktop', () => {})
+  let build = targets.includes('web') && (await step('build-web', make))
+  let installerPath
+  if (targets.includes('desktop')) {
+    await step('build-desktop', async () => {
+      build ||= await make()
+      installerPath = tryInstaller(build)
+    })
+    Object.assign(steps.at(-1), installerPath ? { detail: installerPath } : { status: 'warning' })
+  }
 
   for (const target of targets) {
     if (!publishUrl || !publishSecret) continue
     await step(`publish-${target}`, () => publishRelease(publishUrl, publishSecret, build, { target }))
     published[target] = true
   }
+  if (published.desktop) warnings.push('Updates alone were published: put the installer where clubs find it.')
   if (!publishUrl || !publishSecret) warnings.push('Nothing was published: that takes an address and a secret.')
   if (channel === 'stable') await step('stable-metadata', () => keepMetadata(notes))
 
@@ -101,7 +120,7 @@ async function release(copy) {
   return {
     artifacts: {
       ...(targets.includes('web') && { web: { size, path: zipPath, sha256 } }),
-      ...(targets.includes('desktop') && { desktop: { installerPath: zipPath } }),
+      ...(targets.includes('desktop') && { desktop: { installerPath } }),
     },
     ...(channel === 'stable' && {
       patchNotes: { releaseNotesAction: 'updated', patchNotesReset: resetPatchNotesAfterStableRelease === true },

@@ -7,7 +7,7 @@ const stepLabels = (t: Translate): Record<string, string> => ({
   'build-web': t('release.step.buildWeb', 'Build web package'),
   'build-desktop': t('release.step.buildDesktop', 'Build desktop installer'),
   'publish-web': t('release.step.publishWeb', 'Publish web package'),
-  'publish-desktop': t('release.step.publishDesktop', 'Publish desktop installer'),
+  'publish-desktop': t('release.step.publishDesktop', 'Publish desktop update'),
   'stable-metadata': t('release.step.stableMetadata', 'Persist stable release metadata'),
 })
 

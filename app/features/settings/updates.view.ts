@@ -68,7 +68,7 @@ export function render(vm: ViewModel): Html {
       ${
         vm.hasServer
           ? actions(vm)
-          : html`<p>${t('settings.updates.byGit', 'Marwen is updated by git: run “git pull” in its folder on the computer where it runs, then start it again.')}</p>`
+          : html`<p>${t('settings.updates.byGit', 'New versions of Marwen come with its installer, which keeps your competitions. In a copy of the sources, run “git pull” and start Marwen again.')}</p>`
       }
     </section>`
 }

@@ -24,7 +24,7 @@ const FAILURES: Record<string, (t: Translate) => string> = {
   UPD_HEALTH_CHECK_FAILED: (t) =>
     t(
       'updates.failures.notStarted',
-      'The new version did not start, so the former one goes on. If this happens each time, the new one needs what only “git pull” brings.',
+      'The new version did not start, so the former one goes on. If this happens each time, the new one needs more than an update brings: run its installer, or “git pull” in a copy of the sources.',
     ),
   UPD_DOWNLOAD_UNREACHABLE: (t) =>
     t('updates.failures.unreachable', 'The update server does not answer. Check the internet connection.'),
