@@ -83,6 +83,7 @@ Function .onInstSuccess
 FunctionEnd
 
 Section
+  SetDetailsPrint none
   ; Settings of the page belong to this installation.
   InitPluginsDir
   CopyFiles /SILENT "${RELEASE}\page\page-config.js" "$PLUGINSDIR"
@@ -124,6 +125,7 @@ Function un.onInit
 FunctionEnd
 
 Section Uninstall
+  SetDetailsPrint none
   Delete "$DESKTOP\Marwen.lnk"
   Delete "$SMPROGRAMS\Marwen.lnk"
   DeleteRegKey HKCU "${LISTED}"
