@@ -31,6 +31,10 @@ Section
   Pop $0
   Pop $1
   ${If} $0 != 0
+    ; Node writes UTF-8, which was read by the code page of this Windows.
+    System::Call '*(&m${NSIS_MAX_STRLEN} r1) p.r2'
+    System::Call 'kernel32::MultiByteToWideChar(i 65001, i 0, p r2, i -1, w .r1, i ${NSIS_MAX_STRLEN})'
+    System::Free $2
     MessageBox MB_OK|MB_ICONSTOP "$(STOPPED)$\r$\n$\r$\n$1"
   ${EndIf}
 SectionEnd
