@@ -1,5 +1,5 @@
 import type { Translate } from '../../core/i18n/i18n'
-import type { PrintId } from '../../core/prints/catalog'
+import type { OptionKind, PrintId } from '../../core/prints/catalog'
 import { printTitles } from '../../core/prints/print-titles'
 import { competitionPage } from '../../core/ui/competition-page'
 import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
@@ -49,12 +49,15 @@ const phone = matchMedia('(width <= 640px)')
 const FILES: readonly PrintId[] = ['calendar', 'results-workbook']
 
 function renderChoices(vm: PrintsViewModel, { id, options }: Printout): Html | false {
-  const fields = options.map((kind) => FIELDS[kind](vm.form(id), vm))
-  if (!fields.length) return false
-  const choices = html`<div class="mw-fields">${fields}</div>`
-  if (!phone.matches) return choices
+  const fieldsOf = (kinds: readonly OptionKind[]) =>
+    html`<div class="mw-fields">${kinds.map((kind) => FIELDS[kind](vm.form(id), vm))}</div>`
+  if (!options.length) return false
+  if (!phone.matches) return fieldsOf(options)
   const title = vm.i18n.t('prints.choices', 'Choices')
-  return foldOut({ id: `choices-${id}`, title, isOpen: id === vm.named }, choices)
+  const choices = options.filter((kind) => kind !== 'anonymous')
+  const folded = foldOut({ id: `choices-${id}`, title, isOpen: id === vm.named }, fieldsOf(choices))
+  // Whoever hangs out a paper has to see it.
+  return html`${folded}${choices.length < options.length && vm.state.hasOpponents && fieldsOf(['anonymous'])}`
 }
 
 function renderCard(vm: PrintsViewModel, printout: Printout, titles: Record<PrintId, string>): Html {

@@ -4,7 +4,7 @@ import { type BoardRow, finalsBoard, qualificationBoards } from '../day/announce
 import type { MatchSide } from '../day/bracket-matches'
 import type { CompetitionDay } from '../day/day'
 import { medalTable } from '../day/medals'
-import { eventRanking, finalStandings, openTieNote, openTies } from '../day/standings'
+import { eventRanking, finalStandings, openTies } from '../day/standings'
 import { startListBySession } from '../day/start-list'
 import { phaseName } from '../finals/round-names'
 import { irmMark } from '../ranking/irm'
@@ -124,7 +124,8 @@ function startLists({ session }: Page, { participants, sessions }: Day, t: Trans
   }))
 }
 
-const tieNotes = (ties: readonly string[], t: Translate) => ties.map((names) => openTieNote(names, t))
+/** Who is level stands on paper: beside a title there is no room for names. */
+const tieNote = (ties: readonly string[], t: Translate) => (ties.length ? t('tv.openTie', 'tie not settled yet') : '')
 
 function medals(_page: Page, { events }: Day, t: Translate): Group[] {
   const { rank, club, total } = labelsOf(t)
@@ -132,7 +133,7 @@ function medals(_page: Page, { events }: Day, t: Translate): Group[] {
   return [
     {
       title: t('tv.page.MEDL', 'Medal table'),
-      subtitle: tieNotes(ties, t).join(' · '),
+      subtitle: tieNote(ties, t),
       columns: [rank, club, { medal: 'gold' }, { medal: 'silver' }, { medal: 'bronze' }, total],
       rows: table.map((row) => [row.rank, row.name, row.gold, row.silver, row.bronze, row.total]),
     },
@@ -147,7 +148,7 @@ function finalRankings(page: Page, day: Day, t: Translate, isTeam: boolean): Gro
     const shown = standings.some(({ club }) => club) ? 3 : 2
     return {
       title: event.name,
-      subtitle: [t('tv.page.RANK', 'Final ranking'), ...tieNotes(openTies(standings), t)].join(' · '),
+      subtitle: [t('tv.page.RANK', 'Final ranking'), tieNote(openTies(standings), t)].filter(Boolean).join(' · '),
       columns: (isTeam ? [rank, team, archers] : [rank, name, club]).slice(0, shown),
       rows: standings.map(({ rank, name, club }) => [rank, name, club].slice(0, shown)),
     }
