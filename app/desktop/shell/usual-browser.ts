@@ -2,8 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { BrowserWindow } from './browser-window'
 import { openLink } from './open-link'
 
-/** A page that is loaded anew is away for a moment, and a browser that has to start first takes a while. */
-const AWAY_SECONDS = 60
+/** A browser that has to start first takes a while. */
+const START_SECONDS = 300
+/** A page that is loaded anew is away for a moment. */
+const AWAY_SECONDS = 20
 
 /**
  * Shows the page in the browser that the user has, where none opens a window of its own. Nobody tells when its last tab is
@@ -12,9 +14,9 @@ const AWAY_SECONDS = 60
 export function showInUsualBrowser(address: string, hasPages: () => boolean): BrowserWindow {
   let isClosed = false
   async function watch() {
-    for (let away = 0; away < AWAY_SECONDS && !isClosed; away++) {
+    for (let left = START_SECONDS; left > 0 && !isClosed; left--) {
       await pause(1000)
-      if (hasPages()) away = 0
+      if (hasPages()) left = AWAY_SECONDS
     }
     return null
   }

@@ -5,10 +5,14 @@
 !include WordFunc.nsh
 !include x64.nsh
 
+!define LISTED "Software\Microsoft\Windows\CurrentVersion\Uninstall\Marwen"
+!define RELEASE "$INSTDIR\dist\marwen"
+
 Name "Marwen"
 BrandingText "Marwen ${VERSION}"
 OutFile "${OUT}"
 InstallDir "$LOCALAPPDATA\Programs\Marwen"
+InstallDirRegKey HKCU "${LISTED}" InstallLocation
 RequestExecutionLevel user
 ManifestDPIAware true
 SetCompressor /SOLID lzma
@@ -28,9 +32,6 @@ ShowUninstDetails nevershow
 !macroend
 !include languages.nsh
 !include texts.nsh
-
-!define LISTED "Software\Microsoft\Windows\CurrentVersion\Uninstall\Marwen"
-!define RELEASE "$INSTDIR\dist\marwen"
 
 ; Windows neither replaces nor removes a program that runs.
 !macro RequireClosed PROGRAM
