@@ -16,6 +16,8 @@ const { DatabaseSync } = (process.getBuiltinModule('node:sqlite') ?? {}) as { Da
 const hasNodeSqlite = DatabaseSync && 'deserialize' in DatabaseSync.prototype
 
 const code = {
+  // Newer versions of Node have a `localStorage` without a page, which would stand before that of jsdom.
+  execArgv: ['--no-experimental-webstorage'].filter((flag) => process.allowedNodeEnvironmentFlags.has(flag)),
   // All cores are busy: what takes a second alone may take a minute here.
   testTimeout: 180_000,
   hookTimeout: 180_000,
