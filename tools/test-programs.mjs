@@ -8,9 +8,9 @@ const { findBrowser, findProgram } = await tsImport('../app/desktop/shell/progra
 const programs = [
   {
     name: 'a MariaDB server',
-    find: () => findProgram('mariadbd', 'mariadbd.exe') ?? ['/usr/sbin/mariadbd'].find(existsSync),
+    find: () => findProgram('mariadbd') ?? ['/usr/sbin/mariadbd'].find(existsSync),
     debian: 'mariadb-server-core',
-    help: 'macOS: brew install mariadb; Windows and others: https://mariadb.org/download, with its bin folder on the PATH',
+    help: 'macOS: brew install mariadb; others: https://mariadb.org/download, with its bin folder on the PATH',
   },
   {
     name: 'Chrome, Chromium or Edge',
@@ -24,6 +24,7 @@ const missing = () => programs.filter((program) => !program.find())
 
 /** Installs the missing programs as root on Debian; elsewhere says how to get them and ends. */
 export function requireTestPrograms() {
+  if (process.platform === 'win32') fail('The tests run on Linux and macOS; on Windows, run them in WSL.')
   const packages = missing().map((program) => program.debian)
   if (packages.length && process.getuid?.() === 0 && findProgram('apt-get')) {
     console.log(`Installing ${packages.join(' and ')} …`)

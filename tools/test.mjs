@@ -6,8 +6,7 @@ requireTestPrograms()
 
 /** Checks types and style and runs the tests; file names or vitest's own options on the command line narrow the tests. */
 const bin = `${root}/node_modules/.bin`
-const shell = process.platform === 'win32'
-const checks = [run(`${bin}/tsc`, ['--noEmit'], { shell }), run(`${bin}/biome`, ['check', '.'], { shell })]
+const checks = [run(`${bin}/tsc`, ['--noEmit']), run(`${bin}/biome`, ['check', '.'])]
 
 const { parseCLI, startVitest } = await import('vitest/node')
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])

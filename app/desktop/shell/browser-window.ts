@@ -81,10 +81,12 @@ async function openPage({ events, send }: ReturnType<typeof connectDevtools>, ad
   }
 }
 
-const hasDisplay = () =>
-  process.platform === 'win32' ||
-  process.platform === 'darwin' ||
-  Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+/** Windows and macOS name no display; an empty name asks for none there, too. */
+function hasDisplay() {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  const isNamed = !['win32', 'darwin'].includes(process.platform)
+  return isNamed ? Boolean(DISPLAY || WAYLAND_DISPLAY) : DISPLAY !== ''
+}
 
 function flags(program: string, address: string, dataFolder: string) {
   // A browser from a snap may write only below its own folder.
