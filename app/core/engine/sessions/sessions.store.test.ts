@@ -160,7 +160,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
   test.runIf(dialect === 'mysql')('sessions move while scores of another competition are being written', async () => {
     await insertCompetition(db, createCompetition({ tournamentId: 2, archers: 120 }))
     await db.exclusive(async (own) => {
-      await own.execute('UPDATE Qualifications SET QuScore = 1 WHERE QuId > 3')
+      await own.execute('UPDATE Qualifications SET QuScore = 1 WHERE QuId = 20001')
       await store.replaceTournamentSessions(1, { sessions: listOf('CA') })
     })
     expect(await namesIn()).toBe('CA')
