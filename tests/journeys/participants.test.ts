@@ -4,7 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen, read } from './support/screens'
+import { openScreen, pressAgain } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -50,8 +50,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await dialog.getByRole('button', { name: 'Apply' }).click()
     // Nobody who has shot loses his place by one click.
     await page.getByText('Number of archers: 10').waitFor()
-    await read(page)
-    await page.getByRole('button', { name: 'Change anyway' }).click()
+    await pressAgain(page.getByRole('button', { name: 'Change anyway' }))
     await page.getByText('Archers changed: 10').waitFor()
     expect(await placesOf(10_121)).toEqual([{ QuSession: 2, QuTarget: 6, EnIndFEvent: 1 }])
     expect(await placesOf(10_001)).toEqual([{ QuSession: 1, QuTarget: 1, EnIndFEvent: 1 }])

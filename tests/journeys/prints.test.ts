@@ -9,19 +9,16 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { readPrinted } from './support/printed'
-import { openScreen, read } from './support/screens'
+import { openScreen, pressAgain } from './support/screens'
 
 const cardOf = (page: Page, name: string) => page.getByRole('form', { name, exact: true })
 
-async function print(page: Page, name: string) {
-  await read(page)
-  return readPrinted(page, () => cardOf(page, name).getByRole('button', { name: 'Print' }).click())
-}
+const print = (page: Page, name: string) =>
+  readPrinted(page, () => pressAgain(cardOf(page, name).getByRole('button', { name: 'Print' })))
 
 async function download(page: Page, name: string) {
-  await read(page)
   const downloaded = page.waitForEvent('download')
-  await cardOf(page, name).getByRole('button', { name: 'Download' }).click()
+  await pressAgain(cardOf(page, name).getByRole('button', { name: 'Download' }))
   const file = await downloaded
   return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) }
 }

@@ -8,7 +8,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen, read } from './support/screens'
+import { openScreen, pressAgain } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -30,10 +30,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('option', { name: 'DUPONT Anne' }).waitFor()
     await page.keyboard.press('Enter')
 
-    async function press(control: Locator) {
-      await read(page)
-      await control.press('Enter')
-    }
+    const press = (control: Locator) => pressAgain(control, 'Enter')
     const dialog = page.getByRole('dialog', { name: 'DUPONT Anne' })
     const target = dialog.getByLabel('Target number')
     await dialog.locator('[name=target]:focus').waitFor()

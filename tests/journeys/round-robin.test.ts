@@ -4,7 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen, read } from './support/screens'
+import { openScreen, pressAgain } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -96,8 +96,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const save = match.getByRole('button', { name: 'Save score' })
     await save.click()
     await match.getByText('Only 5 in an end?').waitFor()
-    await read(page)
-    await save.click()
+    await pressAgain(save)
     await match.getByText('Score saved.').waitFor()
 
     // Nobody scores on in a competition that is deleted.

@@ -4,7 +4,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen, read } from './support/screens'
+import { openScreen, pressAgain } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -44,8 +44,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await withDatabase((db) => db.execute(`UPDATE Entries SET EnCountry2 = 0 WHERE EnId = ${first!.EnId}`))
     await edited.getByRole('button', { name: 'Save the team' }).click()
     await edited.getByText('Somebody else has changed this meanwhile.').waitFor()
-    await read(page)
-    await edited.getByRole('button', { name: 'Save the team' }).click()
+    await pressAgain(edited.getByRole('button', { name: 'Save the team' }))
     await team.getByText('Three Clubs').waitFor()
     expect(await members()).toHaveLength(2)
     await team.getByRole('button', { name: 'Delete' }).click()

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 /** Goes to a screen by its address. What is left of the one before is gone once the heading has changed. */
 export async function openScreen(page: Page, address: string, heading: string) {
@@ -10,3 +10,10 @@ export async function openScreen(page: Page, address: string, heading: string) {
 
 /** What a press has brought up is read before the next one: so soon, that counts as the second half of the first. */
 export const read = (page: Page) => page.waitForTimeout(750)
+
+/** Presses a button once more, or what has come up in its place, as a person does. */
+export async function pressAgain(control: Locator, key?: string) {
+  await control.waitFor()
+  await read(control.page())
+  await (key ? control.press(key) : control.click())
+}
