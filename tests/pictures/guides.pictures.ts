@@ -8,7 +8,7 @@ import { insertRow } from '../../app/core/db/statements'
 import { createSettingsStore } from '../../app/core/engine/settings/settings.store'
 import { useEdition } from '../journeys/support/edition'
 import { createCompetition, insertCompetition } from '../support/competition'
-import { indexedPng } from './indexed-png'
+import { takePicture } from './take-picture'
 
 const IMAGES = 'app/public/docs/v0.1/images'
 const FOLDERS = { en: IMAGES, fr: join(IMAGES, 'fr') }
@@ -17,8 +17,6 @@ const FOLDERS = { en: IMAGES, fr: join(IMAGES, 'fr') }
 const NARROW = { width: 480, height: 1000 }
 const MARGIN = 1
 const LARGEST = 80_000
-/** By then, whatever is read or fades in stands still. */
-const SETTLED_MS = 1000
 
 interface Picture {
   name: string
@@ -79,21 +77,6 @@ async function areaOf(page: Page, parts: string) {
   return { x, y, width, height }
 }
 
-/** The browser reads its own pictures. */
-const pixelsOf = (page: Page, png: Buffer) =>
-  page.evaluate(
-    async (address) => {
-      const image = new Image()
-      image.src = address
-      await image.decode()
-      const { width, height } = image
-      const context = new OffscreenCanvas(width, height).getContext('2d')!
-      context.drawImage(image, 0, 0)
-      return { width, height, pixels: new Uint32Array(context.getImageData(0, 0, width, height).data.buffer) }
-    },
-    `data:image/png;base64,${png.toString('base64')}`,
-  )
-
 test.each(Object.entries(FOLDERS))('the guides get their pictures in %s', async (language, folder) => {
   mkdirSync(folder, { recursive: true })
   await withDatabase((db) => createSettingsStore(db).setSetting('locale', language))
@@ -107,8 +90,7 @@ test.each(Object.entries(FOLDERS))('the guides get their pictures in %s', async 
     await page.reload()
     await page.locator(parts).first().waitFor()
     await prepare?.(page)
-    await page.waitForTimeout(SETTLED_MS)
-    const png = indexedPng(await pixelsOf(page, await page.screenshot({ clip: await areaOf(page, parts) })))
+    const png = await takePicture(page, await areaOf(page, parts))
     expect(png.length, name).toBeLessThan(LARGEST)
     writeFileSync(join(folder, `${name}.png`), png)
   }
