@@ -5,6 +5,7 @@ import { rawSetOf } from '../../../rules/raw-set'
 import { rowOf } from '../../db/rows'
 import { LookUpEntries } from '../../db/schema/participants'
 import { insertRows } from '../../db/statements'
+import { createAwardsStore } from '../awards/awards.store'
 import { readBracketEvents } from '../day/day'
 import { medalTable } from '../day/medals'
 import { eventRanking, finalStandings } from '../day/standings'
@@ -149,5 +150,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     )
     expect(eventRanking(await men())).toEqual([])
     expect(medalTable(await events()).medallists).toHaveLength(1)
+    const { available } = await createAwardsStore(db).config(1)
+    const isOffered = (code: string) => available.find(({ event }) => event === code)!.isMain
+    expect(['HCL', 'HCLA', 'HCLB'].map(isOffered)).toEqual([true, false, false])
   })
 })
