@@ -6,7 +6,7 @@ import { writeTime } from '../../core/i18n/typed'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import type { GreffeViewModel, Selected } from './greffe.vm'
-import { withdrawnPill } from './pills'
+import { withdrawnLabel, withdrawnPill } from './pills'
 import { methodLabels, personName } from './texts'
 
 /** When something was stored, as the clock on the wall showed it. */
@@ -24,14 +24,17 @@ export const timeOf = (at: string, vm: GreffeViewModel) => momentOf(at, vm).spli
 function renderMembers(club: LedgerClub, vm: GreffeViewModel): Html | false {
   const { t } = vm.i18n
   const owing = club.people.filter(({ balanceCents }) => balanceCents > 0)
-  if (owing.length < 2) return false
+  const areGone = owing.every(({ withdrawn }) => withdrawn)
+  if (owing.length < 2 && !areGone) return false
   const chosen = vm.paidByClub(club)
   const counts = { n: owing.filter((person) => chosen.includes(person)).length, m: owing.length }
   return foldOut(
     {
       id: 'greffe-members',
       title: t('greffe.pay.members', 'For whom'),
-      note: t('greffe.pay.chosen', counts, '{n} of {m} archers'),
+      note: areGone
+        ? `${owing.map(personName).join(', ')} · ${withdrawnLabel(vm)}`
+        : t('greffe.pay.chosen', counts, '{n} of {m} archers'),
     },
     html`
       <div class="greffe-documents">

@@ -26,6 +26,8 @@ export function statusPill({ status, balanceCents, unpriced }: LedgerPerson, vm:
     : html`<span class="mw-pill mw-pill--danger">${t('greffe.status.due', { amount }, 'To pay · {amount}')}</span>`
 }
 
+export const withdrawnLabel = ({ i18n }: GreffeViewModel) => statusLabels(i18n)[STATUS_WITHDRAWN]!
+
 /** For those who do not come, whatever they owe. */
-export const withdrawnPill = ({ withdrawn }: LedgerPerson, { i18n }: GreffeViewModel): Html | false =>
-  withdrawn && html`<span class="mw-pill">${statusLabels(i18n)[STATUS_WITHDRAWN]}</span>`
+export const withdrawnPill = ({ withdrawn }: LedgerPerson, vm: GreffeViewModel): Html | false =>
+  withdrawn && html`<span class="mw-pill">${withdrawnLabel(vm)}</span>`
