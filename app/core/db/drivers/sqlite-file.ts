@@ -41,6 +41,8 @@ export function openSqliteFile(file: string, ...scripts: string[]): Sqlite.Datab
     const schema = readSql('schema')
     // Otherwise a power cut could take back the last change, which its user saw saved.
     handle.pragma('synchronous = EXTRA')
+    // Long imports take twice as long with as little as Node's own engine keeps.
+    handle.pragma('cache_size = -16000')
     // The schema's own line to this effect does nothing within a transaction.
     handle.pragma('foreign_keys = OFF')
     const prepare = handle.transaction(() => {
