@@ -20,7 +20,7 @@ export function installPackages() {
 }
 
 /** An installed Marwen has none: its versions come built. */
-export const hasSources = () => existsSync(`${root}/tools/build.mjs`)
+export const hasSources = () => existsSync(`${root}/vite.config.ts`)
 
 /**
  * Brings the named bundles up to date with the sources. Where that fails, as without a network after a `git pull`, they

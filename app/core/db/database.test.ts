@@ -39,6 +39,10 @@ describe.each(DIALECTS)('a database on %s', (dialect) => {
     ])
   })
 
+  test('answers a number that is too long as near as it can', async () => {
+    expect(await db.query('SELECT 90071992547409931 AS number')).toEqual([{ number: 90071992547409940 }])
+  })
+
   test('answers the id of a new row and the number of rows that a statement found', async () => {
     const insert = 'INSERT INTO Countries (CoTournament, CoCode) VALUES (1, ?)'
     expect(await db.execute(insert, ['A'])).toEqual({ changes: 1, lastInsertRowid: 1 })

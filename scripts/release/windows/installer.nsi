@@ -94,11 +94,7 @@ Section
   CopyFiles /SILENT "$PLUGINSDIR\page-config.js" "${RELEASE}\page"
 
   SetOutPath "$INSTDIR\tools"
-  File "../../../tools/edition.mjs"
-  File "../../../tools/exchange.mjs"
-  File "../../../tools/prepare.mjs"
-  File "../../../tools/stamp.mjs"
-  File "../../../tools/start.mjs"
+  File "../../../tools/*.mjs"
   SetOutPath "$INSTDIR\node_modules\better-sqlite3"
   File "better-sqlite3/package.json"
   ; Modules of others are copied into this folder.

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
-import { codedError, messageOf } from '../../errors'
+import { codedError, isCoded, messageOf } from '../../errors'
 
 /** What Node's own engine offers, as far as it is used here. */
 interface NodeStatement {
@@ -44,11 +44,12 @@ function told<T>(run: () => T): T {
 
 const asBuffer = ({ buffer, byteOffset, byteLength }: Uint8Array) => Buffer.from(buffer, byteOffset, byteLength)
 
-/** In place: lists are long, and few values are bytes. */
-function withBuffers(row: unknown[]) {
+/** Values as `better-sqlite3` answers them. In place: lists are long, and few have other ones. */
+function usual(row: unknown[]) {
   for (let index = 0; index < row.length; index++) {
     const value = row[index]
     if (value instanceof Uint8Array) row[index] = asBuffer(value)
+    else if (typeof value === 'bigint') row[index] = Number(value)
   }
   return row
 }
@@ -72,12 +73,22 @@ class Statement {
     this.#shape = ([value]) => value
     return this
   }
+  /** One number that is too long for JavaScript must not keep a whole list from being read. */
+  #read<T>(read: () => T): T {
+    try {
+      return told(read)
+    } catch (error) {
+      if (!isCoded(error, 'ERR_OUT_OF_RANGE')) throw error
+      this.#statement.setReadBigInts(true)
+      return told(read)
+    }
+  }
   columns = () => this.#statement.columns()
   all = (...values: unknown[]) =>
-    told(() => this.#statement.all(...values.flat())).map((row) => this.#shape(withBuffers(row)))
+    this.#read(() => this.#statement.all(...values.flat())).map((row) => this.#shape(usual(row)))
   get(...values: unknown[]) {
-    const row = told(() => this.#statement.get(...values.flat()))
-    return row && this.#shape(withBuffers(row))
+    const row = this.#read(() => this.#statement.get(...values.flat()))
+    return row && this.#shape(usual(row))
   }
   run = (...values: unknown[]) => told(() => this.#statement.run(...values.flat()))
 }
