@@ -7,6 +7,7 @@ import { codedError } from '../../errors'
 import { type Fields, isRecord } from '../../records'
 import { type Change, requireSeen } from '../operations/seen'
 import { isOccupied } from '../ranking/occupied-events'
+import { ROUND_ROBIN } from '../round-robin/round-robin'
 import { wholeOf } from '../round-robin/round-robin.reads'
 import { decodeModuleParam, encodeModuleParam } from '../settings/module-params'
 import { parametersOf } from '../settings/parameters'
@@ -60,9 +61,9 @@ const groupingOf = (presenting: Presenting) => {
 }
 
 const readAvailable = async (db: Database, tournamentId: number) => {
-  const events = await db.query<CeremonyId & { name: string; parent: string; archers: number }>(
+  const events = await db.query<CeremonyId & { name: string; parent: string; isInPools: number; archers: number }>(
     `SELECT EvCode AS event, 1 AS finEvent, EvTeamEvent AS team, COALESCE(NULLIF(EvEventName, ''), EvCode) AS name,
-       EvCodeParent AS parent, EXISTS (
+       EvCodeParent AS parent, EvElimType = ${ROUND_ROBIN} AS isInPools, EXISTS (
          SELECT 1 FROM EventClass JOIN Entries ON EnTournament = EcTournament AND EnDivision = EcDivision
            AND EnClass = EcClass AND EcSubClass IN ('', EnSubClass) AND EnAthlete = 1 AND EnIndFEvent = 1
          WHERE EcTournament = EvTournament AND EcCode = EvCode AND EcTeamEvent = 0) AS archers
@@ -83,11 +84,11 @@ const readAvailable = async (db: Database, tournamentId: number) => {
     [tournamentId],
   )
   // The clubs of a half have the places of the whole event, and their medals there.
-  const isHalf = ({ event, team }: CeremonyId) =>
-    team === 1 && events.some((other) => other.team === 1 && other.event === wholeOf(event))
+  const isHalf = ({ event, isInPools }: (typeof events)[number]) =>
+    isInPools && events.some((other) => other.isInPools && other.event === wholeOf(event))
   return [
     ...events.map((event) => {
-      const { parent, archers: _archers, ...ceremony } = event
+      const { parent, isInPools: _isInPools, archers: _archers, ...ceremony } = event
       return { ...ceremony, isMain: !parent && !isHalf(event), isShot: isShot(event) }
     }),
     ...categories.map(({ division, klass, divisionName, className }) => ({

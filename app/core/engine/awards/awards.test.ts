@@ -3,7 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { rowOf } from '../../db/rows'
 import { Teams } from '../../db/schema/teams'
-import { insertRow } from '../../db/statements'
+import { insertRow, updateRows } from '../../db/statements'
 import { type PrintedDay, readPrinted } from '../day/day'
 import { recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
 import { createAwardsStore } from './awards.store'
@@ -16,6 +16,7 @@ test.each([
   ['1-4', [1, 2, 3, 4]],
   ['3-2-1', [3, 2, 1]],
   ['1 – 3, 8', [1, 2, 3, 8]],
+  ['1.-4.', [1, 2, 3, 4]],
   ['', []],
 ])('the places of %j', (positions, places) => {
   expect(parsePositions(positions)).toEqual(places)
@@ -112,6 +113,15 @@ describe.each(DIALECTS)('ceremonies on %s', (dialect) => {
     const team = rowOf(Teams, { TeTournament: 2, TeEvent: 'CLS1T', TeFinEvent: 1, TeCoId: 20_001, TeRank: 1 })
     await db.transaction([insertRow('Teams', team)])
     expect(await shot()).toEqual(['CLS1F', 'CLS1T'])
+  })
+
+  test('are meant for an event whose code goes on where that of another ends, too', async () => {
+    const codes = { CLS1F: 'CLF', CLS1H: 'CLFB' }
+    await db.transaction(
+      Object.entries(codes).map(([EvCode, code]) => updateRows('Events', { EvCode: code, EvTeamEvent: 1 }, { EvCode })),
+    )
+    const { available } = await store.config(1)
+    expect(available.filter(({ team, isMain }) => team && isMain).map(({ event }) => event)).toEqual(['CLF', 'CLFB'])
   })
 
   test('keep their presenters when another one leaves, and name nobody for who is gone', async () => {

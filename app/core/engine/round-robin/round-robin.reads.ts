@@ -239,7 +239,7 @@ export async function describeStandings(db: Database, tournamentId: number, even
   }
 }
 /** In the first division, sixteen clubs go on in two halves: HCLA and HCLB take theirs from HCL. */
-const HALF = /^([A-Z]{3})[A-Z]$/
+const HALF = /^([A-Z]{3})[AB]$/
 export const wholeOf = (event: string) => event.match(HALF)?.[1]
 
 /**
