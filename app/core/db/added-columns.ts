@@ -63,11 +63,12 @@ function alterations(dialect: Database['dialect'], table: string, columns: Reado
   // Without a type, so that numbers, texts and bytes come back as they were.
   if (dialect === 'sqlite')
     return names.map(([name]) => `ALTER TABLE ${quoteName(table)} ADD COLUMN ${quoteName(name)}`)
+  // What stands in these comments, MySQL does not know.
   const added = names.map(
     ([name, holdsBytes]) =>
-      `ADD COLUMN IF NOT EXISTS ${quoteName(name)} ${holdsBytes ? 'MEDIUMBLOB' : 'MEDIUMTEXT'} NULL`,
+      `ADD COLUMN /*M! IF NOT EXISTS */ ${quoteName(name)} ${holdsBytes ? 'MEDIUMBLOB' : 'MEDIUMTEXT'} NULL`,
   )
-  return added.length ? [`ALTER TABLE ${quoteName(table)} WAIT 2 ${added.join(', ')}, ALGORITHM=INSTANT`] : []
+  return added.length ? [`ALTER TABLE ${quoteName(table)} /*M! WAIT 2 */ ${added.join(', ')}, ALGORITHM=INSTANT`] : []
 }
 
 /** Chooses the columns that a table may gain for the rows. */

@@ -214,6 +214,11 @@ describe('MariaDB', () => {
     expect(await scored()).toEqual([{ QuId: 1 }])
   })
 
+  test('names its locks as former versions do, which may still run while a new one starts', async () => {
+    const holder = "SELECT IS_USED_LOCK(SHA1(CONCAT(DATABASE(), '/', 'ranking'))) = CONNECTION_ID() AS isHeld"
+    expect(await db.exclusive((inside) => inside.query(holder), 'ranking')).toEqual([{ isHeld: 1 }])
+  })
+
   test('answers others while many wait for a lock', async () => {
     const writes: Promise<unknown>[] = []
     await db.exclusive(async () => {

@@ -13,6 +13,8 @@ export interface TenantConnection {
   dsn: string
   user: string
   pass: string
+  /** The certificate by which a server elsewhere proves that it is the one whose password this is, where it needs that. */
+  ca?: string
 }
 
 /** How releases are made of the installed version; hardly any server does that. */
@@ -64,10 +66,11 @@ function parseJson(file: string, text: string): unknown {
 }
 
 /** Somebody may have typed a password or a reset value of digits without quotation marks. */
-const connectionOf = ({ dsn, user, pass }: Partial<TenantConnection>): TenantConnection => ({
+const connectionOf = ({ dsn, user, pass, ca }: Partial<TenantConnection>): TenantConnection => ({
   dsn: textOf(dsn),
   user: textOf(user),
   pass: textOf(pass),
+  ca: ca && textOf(ca),
 })
 
 /** The page asks the account server and the update server that this server knows, unless told otherwise. */

@@ -12,11 +12,25 @@ const pairsOf = (text: string): Record<string, string> =>
     [...text.matchAll(/([^;=]+)=([^;]*)/g)].map(([, key = '', value = '']) => [key.trim(), value.trim()]),
   )
 
-/** What the driver takes to reach a MariaDB. */
-export function mariaDbOptions({ dsn, user, pass }: TenantConnection) {
+/** The first of them is meant where a connection names no host. */
+const THIS_MACHINE = ['', 'localhost', '127.0.0.1', '::1']
+
+/** What the driver takes to reach a MariaDB or MySQL. */
+export function mariaDbOptions({ dsn, user, pass, ca }: TenantConnection) {
   const target = pairsOf(dsn.slice(dsn.indexOf(':') + 1))
-  const { host, port = '3306', dbname = '', charset = 'utf8mb4', unix_socket: socketPath } = target
-  return { host, port: Number(port), socketPath, database: dbname, charset, user, password: pass }
+  const { host = '', port = '3306', dbname = '', charset = 'utf8mb4', unix_socket: socketPath } = target
+  return {
+    host,
+    port: Number(port),
+    socketPath,
+    database: dbname,
+    charset,
+    user,
+    password: pass,
+    // Somebody on the way could send a key of his own, and read the password.
+    allowPublicKeyRetrieval: THIS_MACHINE.includes(host),
+    ssl: ca ? { ca } : undefined,
+  }
 }
 
 /** Which database a connection leads to, whoever asks there. */

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { setTimeout } from 'node:timers/promises'
 import { createPool, type PoolConnection, type ResultSetHeader, type RowDataPacket } from 'mysql2/promise'
 import { codedError, isCoded } from '../../errors'
@@ -34,14 +35,17 @@ const END_SILENCE = 'SET SESSION idle_transaction_timeout = 20'
  */
 const LEAVE_OTHERS_ROWS = 'SET SESSION innodb_snapshot_isolation = OFF'
 
+/** MySQL tells for a day what it has counted up to before: ids of deleted rows would be given again. MariaDB does not know it. */
+const COUNT_ANEW = 'SET SESSION information_schema_stats_expiry = 0'
+
 /** How long anybody waits for a named lock, or runs again what others got in the way of. */
 const LOCK_SECONDS = 30
 
+/** Whoever waits to change a table holds up all who come after him. */
+const WAIT_FOR_TABLES = `SET SESSION lock_wait_timeout = ${LOCK_SECONDS}`
+
 /** A server that answers nothing for so long is lost: it ends every wait for another's rows before. */
 const ANSWER_MILLISECONDS = 60_000
-
-/** A lock's name counts on the whole server and holds 64 characters. */
-const LOCK_NAME = "SHA1(CONCAT(CONVERT(DATABASE() USING utf8mb4), '/', ?))"
 
 export const OWN_TABLE_NAMES = Object.keys(own)
 export const OWN_TABLES = Object.entries(own).map(([name, table]) => createTableSql('mysql', name, table))
@@ -55,8 +59,9 @@ export function openMariaDb(options: MariaDbOptions, ownTables: readonly string[
   pool.pool.on('connection', (client) => {
     client.query(`SET SESSION sql_mode = '${SQL_MODE}'`)
     client.query(ONE_MOMENT)
+    client.query(WAIT_FOR_TABLES)
     // Without the right to make tables, all that needs none of them still works.
-    for (const sql of [END_SILENCE, LEAVE_OTHERS_ROWS, ...ownTables]) client.query(sql, () => {})
+    for (const sql of [END_SILENCE, LEAVE_OTHERS_ROWS, COUNT_ANEW, ...ownTables]) client.query(sql, () => {})
   })
   const turns = new Map<string, Queue>()
 
@@ -134,22 +139,27 @@ function bound(params: readonly SqlValue[] = []) {
 
 const busy = (reason: string) => codedError('BUSY', `The database is busy with other work (${reason})`, { status: 503 })
 
+/** Counts on the whole server, and holds 64 characters. Versions that name a lock in different ways would write at once. */
+async function lockName(connection: Connection, lock: string) {
+  const [answer] = await connection.query<{ name: string }>('SELECT DATABASE() AS name')
+  return createHash('sha1').update(`${answer!.name}/${lock}`).digest('hex')
+}
+
 async function withLocks<T>(
   connection: Connection,
   [lock, ...others]: readonly string[],
   work: () => Promise<T>,
 ): Promise<T> {
   if (!lock) return work()
-  const [answer] = await connection.query<{ taken: number | null }>(`SELECT GET_LOCK(${LOCK_NAME}, ?) AS taken`, [
-    lock,
-    LOCK_SECONDS,
-  ])
+  const name = await lockName(connection, lock)
+  const take = 'SELECT GET_LOCK(?, ?) AS taken'
+  const [answer] = await connection.query<{ taken: number | null }>(take, [name, LOCK_SECONDS])
   if (!answer?.taken) throw busy(lock)
   try {
     return await withLocks(connection, others, work)
   } finally {
     // It fails only on a connection that was lost, which has lost its locks as well.
-    await connection.query(`DO RELEASE_LOCK(${LOCK_NAME})`, [lock]).catch(() => {})
+    await connection.query('DO RELEASE_LOCK(?)', [name]).catch(() => {})
   }
 }
 

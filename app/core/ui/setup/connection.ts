@@ -12,6 +12,8 @@ export function explainConnection(code: string | undefined, { t }: Translator): 
       return t('setup.error.missing', 'The server has no database of this name. Create an empty one first.')
     case 'ER_DBACCESS_DENIED_ERROR':
       return t('setup.error.forbidden', 'This user has no rights on a database of this name.')
+    case 'ER_TABLEACCESS_DENIED_ERROR':
+      return t('setup.error.tables', 'This user may not make tables in this database. Give it all rights there.')
     case 'ECONNREFUSED':
     case 'ENOTFOUND':
     case 'ETIMEDOUT':

@@ -118,6 +118,15 @@ test('dumps of other programs fill this database, whatever theirs is called', as
   expect(await things()).toEqual([{ Id: 1, execute: 'INTO OUTFILE mysql.user' }])
 })
 
+test('the tables of a dump from Windows, which names them in lower case, take the places of those here', async () => {
+  const dump = (await exported()).replace(/(TABLE|EXISTS|INTO) `\w+`/g, (name) => name.toLowerCase())
+  const tables = await mariadb.tables()
+  await mariadb.db.execute('DELETE FROM Things')
+  expect(await send('/setup/import', dump)).toMatchObject({ data: { ok: true } })
+  expect(await things()).toEqual(THINGS)
+  expect((await mariadb.tables()).sort()).toEqual(tables.sort())
+})
+
 test('a download whose connection is lost says so, ends incomplete, and harms nobody else', async () => {
   const long = { Id: 9, Code: 'long', Picture: Buffer.alloc(8_000_000, 1) }
   for (let Id = 10; Id < 18; Id++) await mariadb.db.transaction(insertRows('Things', [{ ...long, Id }]))

@@ -6,7 +6,7 @@ import { databaseOf } from '../../config/databases'
 import { textOf } from '../../lib/body'
 import type { ApiRequest } from '../../lib/request'
 import { outdateTold } from '../companion/told-cards'
-import { accountOf } from '../setup/connection'
+import { secretFor } from '../setup/connection'
 import { isTrial } from '../setup/database-choice'
 import { moveTo } from '../setup/move'
 import { bringWayIn, readWayIn } from '../setup/way-in'
@@ -39,10 +39,6 @@ function describe(tenantKey: string, { dsn, user, pass }: TenantConnection) {
   return { tenantKey, driver, host, port, database: dbname, charset, dsn, user, hasPassword: Boolean(pass) }
 }
 
-/** A stored password goes nowhere but where it belongs. */
-const keptPassword = (stored: TenantConnection, wanted: TenantConnection) =>
-  accountOf(stored) === accountOf(wanted) ? stored.pass : ''
-
 /** The connection that a request names, with what it puts in its place. */
 function wantedConnection(request: ApiRequest) {
   const { dsn, user, password, hasPassword } = request.body
@@ -54,7 +50,7 @@ function wantedConnection(request: ApiRequest) {
     pass: textOf(password),
   }
   const keeps = password === undefined || (!wanted.pass && Boolean(hasPassword))
-  return { tenantKey, connection: keeps ? { ...wanted, pass: keptPassword(stored, wanted) } : wanted }
+  return { tenantKey, connection: keeps ? { ...wanted, ...secretFor(stored, wanted) } : wanted }
 }
 
 async function visit<Answer>(connection: TenantConnection, work: (client: Connection) => Promise<Answer>) {
@@ -105,7 +101,7 @@ export async function saveRemoteConfig(request: ApiRequest) {
   const values = Object.entries({ ...place, ...kept, charset: kept.charset || 'utf8mb4' })
   const dsn = `${driver}:${values.map(([key, value]) => `${key}=${value}`).join(';')}`
   const wanted = { dsn, user, pass: textOf(body.password) }
-  const connection = { ...wanted, pass: wanted.pass || keptPassword(stored, wanted) }
+  const connection = wanted.pass ? wanted : { ...wanted, ...secretFor(stored, wanted) }
   if (tenantKey === request.tenant) await moveOwn(request, connection)
   else changeConfig(config.file, ({ dbTenants }) => ({ dbTenants: { ...dbTenants, [tenantKey]: connection } }))
 

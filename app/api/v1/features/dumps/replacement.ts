@@ -15,6 +15,7 @@ import { markContent } from '../../lib/page-database'
 import { ask, connect, dropTables, isCutOff, writeDump } from './dump-writer'
 import { runningOwn } from './own-statements'
 import { type SqlStatement, splitStatements } from './statements'
+import { giveProperNames, tableMadeBy } from './table-names'
 
 /** Where what stood before lies, below the copies of the competitions. */
 const FOLDER = 'backups/_pre_import'
@@ -55,10 +56,13 @@ async function runDump(connection: TenantConnection, dump: string, { dropsAll, i
     const run = isOwn ? ({ sql }: SqlStatement) => ask(client, sql) : await runningOwn(client)
     if (dropsAll) await dropTables(client)
     let count = 0
+    const made = new Set<string>()
     for await (const statement of statementsOf(dump)) {
       await run(statement)
+      made.add(tableMadeBy(statement.code) ?? '')
       count++
     }
+    if (!isOwn) await giveProperNames(client, made)
     return count
   } finally {
     client.destroy()

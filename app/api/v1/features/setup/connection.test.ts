@@ -25,6 +25,15 @@ test.each([
   expect(readConnection({ host: 'db', user: 'ianseo', dbName: 'ianseo', ...changes }, config, ianseo).pass).toBe(pass)
 })
 
+test('a stored password goes only to whoever proves by the kept certificate that it is his, a typed one to whoever answers', () => {
+  const kept = { dbTenants: { default: { ...stored, ca: 'kept' } } }
+  const wanted = { host: 'db', port: 3307, user: 'marwen', dbName: 'marwen' }
+  expect([readConnection(wanted, kept).ca, readConnection({ ...wanted, pass: 'x' }, kept).ca]).toEqual([
+    'kept',
+    undefined,
+  ])
+})
+
 test.each([0, 65536, '', 'x', 33.5])('the port %j is read as 3306', (port) => {
   const { dsn } = readConnection({ host: ' db ', user: 'u', dbName: 'marwen', port }, firstRun)
   expect(dsn).toBe('mysql:host=db;port=3306;dbname=marwen;charset=utf8mb4')

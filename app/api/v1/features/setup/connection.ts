@@ -15,21 +15,26 @@ const dsnOf = (host: string, port: number, dbName: string) =>
   `mysql:host=${host};port=${port};dbname=${dbName};charset=utf8mb4`
 
 /** Whose password it takes. */
-export function accountOf(connection: TenantConnection) {
+function accountOf(connection: TenantConnection) {
   const { host, port, socketPath, user } = mariaDbOptions(connection)
   return JSON.stringify([host, port, socketPath, user])
 }
 
-/** The password that the server knows for a connection. It is sent nowhere but where it belongs. */
-function knownPassword(
+type Secret = Pick<TenantConnection, 'pass' | 'ca'>
+
+/** A stored password goes nowhere but where it belongs, and where a certificate was kept, only behind that. */
+export const secretFor = (stored: TenantConnection | undefined, wanted: TenantConnection): Secret =>
+  stored && accountOf(stored) === accountOf(wanted) ? { pass: stored.pass, ca: stored.ca } : { pass: '' }
+
+/** What the server knows for a connection. */
+function knownSecret(
   wanted: TenantConnection,
   { dbTenants, isFirstRun }: Pick<ApiConfig, 'dbTenants' | 'isFirstRun'>,
   ianseo?: IanseoInstallation,
-): string {
-  const stored = dbTenants.default
-  if (!isFirstRun) return stored && accountOf(stored) === accountOf(wanted) ? stored.pass : ''
+): Secret {
+  if (!isFirstRun) return secretFor(dbTenants.default, wanted)
   const isIanseos = ianseo && dsnOf(ianseo.host, DEFAULT_DATABASE_PORT, ianseo.dbName) === wanted.dsn
-  return isIanseos && ianseo.user === wanted.user ? ianseo.pass : ''
+  return { pass: isIanseos && ianseo.user === wanted.user ? ianseo.pass : '' }
 }
 
 /** The connection that a body describes. Without a password it takes the one that the server knows for it. */
@@ -41,5 +46,5 @@ export function readConnection(
   const [host, dbName, user] = ['host', 'dbName', 'user'].map((name) => textOf(body[name]).trim())
   if (!host || !dbName || !user) throw badRequest('host, dbName and user are required')
   const connection = { dsn: dsnOf(host, readPort(body.port), dbName), user, pass: textOf(body.pass) }
-  return { ...connection, pass: connection.pass || knownPassword(connection, config, ianseo) }
+  return connection.pass ? connection : { ...connection, ...knownSecret(connection, config, ianseo) }
 }

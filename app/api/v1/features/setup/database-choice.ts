@@ -6,9 +6,10 @@ import type { DatabaseState } from '../../../../core/server-setup'
 import { changeConfig, type TenantConnection } from '../../config/config'
 import { mariaDbOptions } from '../../config/databases'
 import type { ApiRequest } from '../../lib/request'
+import { certificateOf, needsCertificate } from './certificate'
 import { readConnection } from './connection'
 import { findIanseo } from './ianseo-installation'
-import { inspectDatabase, installIanseoSchema } from './ianseo-schema'
+import { inspectDatabase, installIanseoSchema, installOwnTables } from './ianseo-schema'
 
 const CONNECT_MILLISECONDS = 5000
 
@@ -17,12 +18,22 @@ const TRIAL: TenantConnection = { dsn: 'sqlite:api/data/trial.sqlite', user: '',
 /** A file is for trying Marwen out. */
 export const isTrial = ({ dsn }: TenantConnection) => dsn.startsWith('sqlite:')
 
-/** Works on the database of a connection; one that cannot be reached is an answer, with the driver's words and code. */
-export async function visit<Answer>(connection: TenantConnection, work: (db: Database) => Promise<Answer>) {
+type Visitor<Answer> = (db: Database, connection: TenantConnection) => Promise<Answer>
+
+/**
+ * Works on the database of a connection, which may gain a certificate by that. One that cannot be reached is an answer,
+ * with the driver's words and code.
+ */
+export async function visit<Answer>(
+  connection: TenantConnection,
+  work: Visitor<Answer>,
+): Promise<Answer | ReturnType<typeof refusalOf>> {
   const db = openMariaDb({ ...mariaDbOptions(connection), connectTimeout: CONNECT_MILLISECONDS })
   try {
     const refusal = await db.query('SELECT 1').then(() => undefined, refusalOf)
-    return refusal ?? (await work(db))
+    const ca = (await needsCertificate(db, connection, refusal?.code)) && (await certificateOf(connection))
+    if (ca) return await visit({ ...connection, ca }, work)
+    return refusal ?? (await work(db, connection))
   } finally {
     await db.close()
   }
@@ -32,6 +43,11 @@ function refusalOf(error: unknown) {
   const code = isCoded(error) ? error.code : ''
   // A host with several addresses fails without words.
   return { ok: false, error: messageOf(error) || code, code }
+}
+
+function refusalOfTables(error: unknown) {
+  if (!isCoded(error, 'ER_TABLEACCESS_DENIED_ERROR')) throw error
+  return refusalOf(error)
 }
 
 const alreadySetUp = () =>
@@ -76,18 +92,20 @@ export function chooseDatabase(
 ) {
   async function complete(db: Database) {
     const state = await inspectDatabase(db)
-    if (state.seeded) return { ok: true, state }
-    if (!state.empty) return { ok: false, error: notEmpty(state), state }
-    if (inputOf(request).confirmSeed !== true) return { ok: false, error: 'needsSeedConfirmation', state }
-    await installIanseoSchema(db)
+    if (!state.seeded) {
+      if (!state.empty) return { ok: false, error: notEmpty(state), state }
+      if (inputOf(request).confirmSeed !== true) return { ok: false, error: 'needsSeedConfirmation', state }
+      await installIanseoSchema(db)
+    }
+    await installOwnTables(db)
     return { ok: true, state }
   }
-  return visit(connection, async (db) => {
-    const completed = await db.exclusive(complete, 'setup')
-    if (!completed.ok) return completed
+  return visit(connection, async (db, reached) => {
+    const completed = await db.exclusive(complete, 'setup').catch(refusalOfTables)
+    if (!('state' in completed && completed.ok)) return completed
     const refusal = await prepare(db, completed.state)
     if (refusal) return refusal
-    store(request, connection)
+    store(request, reached)
     return { ok: true, seeded: !completed.state.seeded }
   })
 }

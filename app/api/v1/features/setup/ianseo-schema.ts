@@ -2,6 +2,7 @@ import type { Database, SqlValue } from '../../../../core/db/database'
 import { OWN_TABLE_NAMES } from '../../../../core/db/drivers/mariadb'
 import { isMissingTableOrColumn } from '../../../../core/db/missing'
 import { ianseoTables } from '../../../../core/db/schema'
+import * as own from '../../../../core/db/schema/own'
 import { referenceRows } from '../../../../core/db/schema/reference-rows'
 import { createTableSql } from '../../../../core/db/schema/sql'
 import { insertRows, quoteName } from '../../../../core/db/statements'
@@ -9,6 +10,8 @@ import type { DatabaseState } from '../../../../core/server-setup'
 
 /** What the server adds to the database that it works on, even to one that has lost everything else. */
 const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', ...OWN_TABLE_NAMES]
+
+export const KNOWN_TABLES = [...Object.keys(ianseoTables), ...ADDED]
 
 /** Some systems keep the names of tables in lower case. */
 const isIn = (names: readonly string[], name: string) =>
@@ -47,6 +50,14 @@ export async function inspectDatabase(db: Database): Promise<DatabaseState> {
   const names = await tableNames(db)
   const seeded = isIn(names, 'Tournament')
   return { tableCount: names.length, seeded, empty: !seeded && (await isEmpty(db, names)) }
+}
+
+/** Makes what Marwen adds to Ianseo's tables. Without the right to do so, this fails where one is missing. */
+export async function installOwnTables(db: Database) {
+  const present = await tableNames(db)
+  for (const [name, table] of Object.entries(own)) {
+    if (!isIn(present, name)) await db.execute(createTableSql('mysql', name, table))
+  }
 }
 
 /**

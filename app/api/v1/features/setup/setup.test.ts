@@ -5,6 +5,7 @@ import { useEmptyMariaDb } from '../../../../../tests/support/empty-mariadb'
 import { useFolder } from '../../../../../tests/support/folder'
 import { configWith, useWebServer } from '../../../../../tests/support/web-server'
 import type { Database } from '../../../../core/db/database'
+import { OWN_TABLE_NAMES } from '../../../../core/db/drivers/mariadb'
 import { ianseoTables } from '../../../../core/db/schema'
 import { insertRow } from '../../../../core/db/statements'
 import { changeConfig, createConfigReader } from '../../config/config'
@@ -46,7 +47,7 @@ test('an empty database gets its tables once, though two people ask, and serves 
   const requests = [earlyRequest(), earlyRequest()]
   const answers = await Promise.all(requests.map((request) => chooseDatabase(request)))
   expect(answers).toEqual(expect.arrayContaining([true, false].map((seeded) => ({ ok: true, seeded }))))
-  expect(await mariadb.tables()).toEqual(expect.arrayContaining(Object.keys(ianseoTables)))
+  expect(await mariadb.tables()).toEqual(expect.arrayContaining([...Object.keys(ianseoTables), ...OWN_TABLE_NAMES]))
   expect(await mariadb.db.query('SELECT PhDescr FROM Phases WHERE PhId = 0')).toEqual([{ PhDescr: 'Final' }])
   expect(await read('/setup/status')).toMatchObject({ needsSetup: false, dbReachable: true, seeded: true })
   expect(await read('/health')).toEqual({ online: true })
@@ -60,7 +61,7 @@ test.each([
 ])('a database that only has the table %s is answered %j', async (table, answer, isFilled) => {
   await mariadb.db.execute(`CREATE TABLE ${table} (Id INT)`)
   expect(await complete()).toMatchObject(answer)
-  expect((await mariadb.tables()).length > 1).toBe(isFilled)
+  expect((await mariadb.tables()).includes('Entries')).toBe(isFilled)
   expect((await read('/setup/status')).needsSetup).toBe(!answer.ok)
 })
 
