@@ -34,7 +34,10 @@ const PICTURES: Picture[] = [
     name: 'registrations',
     path: '/registrations',
     parts: '.registrations-search, .mw-options:popover-open',
-    prepare: (page) => page.locator('[name=archer]').pressSequentially('dup'),
+    async prepare(page) {
+      await page.locator('[name=archer]').pressSequentially('dup')
+      await page.getByRole('option').first().waitFor()
+    },
   },
   { name: 'field', path: '/field', parts: '.field-target, .field-dock', size: { width: 480, height: 500 } },
   {
