@@ -13,6 +13,14 @@ import { awaitsFinals, finalStandings, openTies, podium } from './standings'
 const db = useDatabase('sqlite')
 const pools = createRoundRobinStore(db)
 
+async function shoot(code: string, scoreOf: (side: { teamId: number; teamCode: string }) => number) {
+  const { matches } = await pools.listMatches(1, code)
+  for (const { group, round, sides } of matches.filter(({ sides }) => sides.every(({ isBye }) => !isBye))) {
+    const entries = sides.map((side) => ({ matchNo: side.matchNo, irm: 0, ends: [scoreOf(side)] }))
+    await pools.saveMatchScore(1, code, { group, round, sides: entries })
+  }
+}
+
 test('who has won a pool has won the event, as long as no bracket is drawn and no further pools follow', async () => {
   await insertCompetition(db, createCompetition({ archers: 56, individualEvents: 4, teamEvents: 1 }))
   await db.transaction([updateRows('Events', { EvFinalFirstPhase: 2, EvNumQualified: 4 }, { EvTeamEvent: 1 })])
@@ -35,11 +43,7 @@ test('who has won a pool has won the event, as long as no bracket is drawn and n
 
   // The last of the qualification wins everything, and the two before it are level.
   const strength = new Map(qualified.map(({ clubCode }, seed) => [clubCode, seed === 6 ? 3 : seed > 3 ? 2 : 1]))
-  const { matches } = await pools.listMatches(1, code)
-  for (const { group, round, sides } of matches.filter(({ sides }) => sides.every(({ isBye }) => !isBye))) {
-    const entries = sides.map(({ matchNo, teamCode }) => ({ matchNo, irm: 0, ends: [20 + strength.get(teamCode)!] }))
-    await pools.saveMatchScore(1, code, { group, round, sides: entries })
-  }
+  await shoot(code, ({ teamCode }) => 20 + strength.get(teamCode)!)
   const [second, third, winner] = qualified.slice(4)
   expect(await places()).toEqual([winner!.clubCode, second!.clubCode, third!.clubCode])
   const ties = async () => openTies(finalStandings((await event()).detail).slice(0, 3))
@@ -57,4 +61,16 @@ test('who has won a pool has won the event, as long as no bracket is drawn and n
   await db.execute('DELETE FROM RoundRobinLevel WHERE RrLevLevel = 2')
   await db.transaction([updateRows('Events', { EvShootOff: 1 }, { EvTeamEvent: 1 })])
   expect(await places()).toBeUndefined()
+})
+
+test('clubs that begin with the pool have their medals, too', async () => {
+  await insertCompetition(db, createCompetition({ archers: 56, individualEvents: 4, teamEvents: 1, arrows: 0 }))
+  const { code } = (await pools.context(1)).events[0]!
+  await pools.generate(1, code, { settings: { groups: 1, scoreMode: 0 } })
+  await shoot(code, ({ teamId }) => teamId % 100)
+  const { groups } = await pools.getStandings(1, code)
+  const [first] = medalTable(await readBracketEvents(db, { ToId: 1, ToType: 3 })).medallists
+  expect(first?.podium.map(({ name }) => name)).toEqual(
+    groups[0]!.standings.slice(0, 3).map(({ teamName }) => teamName),
+  )
 })

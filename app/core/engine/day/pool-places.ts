@@ -1,5 +1,6 @@
+import { type BracketEntrant, unqualified } from '../finals/entrants'
 import { isDrawn } from '../ranking/drawn-brackets'
-import { teamOf } from '../ranking/team-key'
+import { teamKey, teamOf } from '../ranking/team-key'
 import type { Pools } from '../round-robin/pools'
 import { ROUND_ROBIN } from '../round-robin/round-robin'
 import { wholeOf } from '../round-robin/round-robin.reads'
@@ -9,40 +10,35 @@ import type { BracketEvent } from './bracket-matches'
 export const isOfPools = ({ team, detail: { event } }: BracketEvent) =>
   team && event.EvElimType === ROUND_ROBIN && !isDrawn(event)
 
-interface PoolPlace {
-  club: number
-  finalRank: number
-  /** The best place of those who are level with this one, as long as nobody has settled their order. */
-  openFrom?: number
-}
-
-/** The places of the clubs once the last match of their only pool is shot. */
-function placesIn({ code, detail }: BracketEvent, pools: ReadonlyMap<string, Pools>): PoolPlace[] {
+/** The clubs with their places once the last match of their only pool is shot. */
+function placesIn({ code, detail }: BracketEvent, pools: ReadonlyMap<string, Pools>): BracketEntrant[] {
   const pool = pools.get(code)
   if (!pool?.matches.length || pool.isOpen || pool.count > 1) return []
   const before = (detail.event.EvWinnerFinalRank || 1) - 1
-  return [...pool.places].map(([club, place]) => {
-    const level = pool.openTies.find((clubs) => clubs.includes(club))
-    const openFrom = level && before + Math.min(...level.map((club) => pool.places.get(club)!))
-    return { club, finalRank: before + place, ...(openFrom && { openFrom }) }
+  return pool.clubs.map(({ id, place, clubCode, club, clubName }) => {
+    const level = pool.openTies.find((clubs) => clubs.includes(id))
+    return unqualified({
+      ...{ id: teamKey(id, 0), code: clubCode, clubCode, club, clubName, members: [], finalRank: before + place },
+      ...(level && { openFrom: before + Math.min(...level.map((each) => pool.places.get(each)!)) }),
+    })
   })
 }
 
 /** The events with the final places that clubs have from one pool; where two halves follow it, from these. */
 export function placedInPools(events: BracketEvent[], pools: ReadonlyMap<string, Pools>): BracketEvent[] {
   const ofPools = events.filter(isOfPools)
-  const clubs = ofPools.flatMap(({ detail }) => detail.entrants)
   return events.map((event) => {
     const halves = ofPools.filter(({ code }) => wholeOf(code) === event.code)
     if (!isOfPools(event) || (!halves.length && !pools.has(event.code))) return event
     const { entrants } = event.detail
-    // In Division 1 nobody has qualified: clubs are placed by hand, and in the halves they have no rows at all.
+    // Clubs that were placed by hand have qualified nowhere, and some have no rows in the event.
     const hasQualification = event.detail.event.EvFinalFirstPhase > 0 || entrants.some(({ score }) => score)
     const placed = (halves.length ? halves : [event])
       .flatMap((half) => placesIn(half, pools))
-      .flatMap(({ club, ...place }) => {
-        const entrant = [...entrants, ...clubs].find(({ id }) => teamOf(id) === club)
-        return entrant ? { ...entrant, ...place, ...(!hasQualification && { rank: 0, place: 0 }) } : []
+      .map((club) => {
+        const entrant = entrants.find(({ id }) => teamOf(id) === teamOf(club.id))
+        const { rank, place } = (hasQualification && entrant) || club
+        return { ...club, ...entrant, finalRank: club.finalRank, rank, place }
       })
     const others = hasQualification ? entrants.filter(({ id }) => placed.every((one) => one.id !== id)) : []
     return {

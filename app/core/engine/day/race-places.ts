@@ -1,6 +1,6 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
-import type { BracketEntrant } from '../finals/entrants'
+import { type BracketEntrant, unqualified } from '../finals/entrants'
 import { eventFormat } from '../run-archery/event-format'
 import { finalPlaces, type TimedRun } from '../run-archery/final-places'
 import { rankKey } from '../run-archery/race-rows'
@@ -30,12 +30,11 @@ const keyOf = (team: boolean, code: string) => `${Number(team)} ${code}`
 
 function entrantOf(run: Run, finalRank: number): BracketEntrant {
   const { RarEntry: id, RarSubTeam, RarTeam, code, clubCode, club, clubName, familyName, givenName } = run
-  return {
-    ...{ id, code, clubCode, club, clubName, finalRank, rank: 0, place: 0, so: 0, irm: 0, irmFinal: 0, tiebreak: '' },
-    ...{ score: 0, gold: 0, xnine: 0, hits: 0 },
+  return unqualified({
+    ...{ id, code, clubCode, club, clubName, finalRank },
     // From a club's second relay on, the number tells them apart.
     ...(RarTeam ? { subTeam: RarSubTeam && RarSubTeam + 1, members: [] } : { familyName, givenName }),
-  }
+  })
 }
 
 /** The races that all have finished, as events without a bracket, with their final places. */

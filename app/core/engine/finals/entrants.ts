@@ -79,6 +79,15 @@ export interface BracketEntrant extends Ranked, Places {
   archers?: TeamArcher[]
 }
 
+/** Somebody who has a place at the end, and no qualification. */
+export const unqualified = (
+  own: Pick<BracketEntrant, 'id' | 'code' | 'clubCode' | 'club' | 'clubName'> & Partial<BracketEntrant>,
+): BracketEntrant => ({
+  ...{ finalRank: 0, rank: 0, place: 0, so: 0, irm: 0, irmFinal: 0, tiebreak: '' },
+  ...{ score: 0, gold: 0, xnine: 0, hits: 0 },
+  ...own,
+})
+
 const ARCHERS = `
   SELECT IndEvent AS event, IndId AS id, IndRank AS \`rank\`, IndSO AS so, IndRankFinal AS finalRank, IndIrmType AS irm,
     IndIrmTypeFinal AS irmFinal, IndTbDecoded AS tiebreak, EnCode AS code, EnFirstName AS familyName,

@@ -1,5 +1,6 @@
 import { groupBy } from '../../collections'
 import type { Database } from '../../db/database'
+import type { BracketEntrant } from '../finals/entrants'
 import { LEVEL } from './round-robin'
 
 interface PoolSide {
@@ -19,6 +20,7 @@ interface PoolSide {
 export interface Pools {
   /** How many there are. */
   count: number
+  clubs: readonly Club[]
   /** The place of each club in its own. */
   places: ReadonlyMap<number, number>
   /** The clubs whose order nobody has settled: those of a list are level on points and difference. */
@@ -29,10 +31,9 @@ export interface Pools {
   isOpen: boolean
 }
 
-interface Club {
+interface Club extends Pick<BracketEntrant, 'id' | 'clubCode' | 'club' | 'clubName'> {
   event: string
   pool: number
-  club: number
   place: number
   points: number
   difference: number
@@ -47,14 +48,16 @@ const matchOf = ({ pool, round, number }: PoolSide) => [pool, round, Math.floor(
 const openTiesAmong = (clubs: readonly Club[]) =>
   [...groupBy(clubs, (one) => [one.pool, one.points, one.difference, one.settled].join('/')).values()]
     .filter((level) => level.length > 1)
-    .map((level) => level.map(({ club }) => club))
+    .map((level) => level.map(({ id }) => id))
 
 /** The events of a competition whose clubs stand in pools, by their codes. */
 export async function readPools(db: Database, tournamentId: number): Promise<ReadonlyMap<string, Pools>> {
   const clubs = await db.query<Club>(
-    `SELECT RrPartEvent AS event, RrPartGroup AS pool, RrPartParticipant AS club, RrPartGroupRank AS place,
-       RrPartPoints AS points, RrPartTieBreaker AS difference, RrPartLevelRank AS settled
-     FROM RoundRobinParticipants
+    `SELECT RrPartEvent AS event, RrPartGroup AS pool, RrPartParticipant AS id, RrPartGroupRank AS place,
+       RrPartPoints AS points, RrPartTieBreaker AS difference, RrPartLevelRank AS settled,
+       COALESCE(CoCode, '') AS clubCode, COALESCE(CoName, '') AS club,
+       COALESCE(NULLIF(CoNameComplete, ''), CoName, '') AS clubName
+     FROM RoundRobinParticipants LEFT JOIN Countries ON CoId = RrPartParticipant
      WHERE RrPartTournament = ? AND RrPartTeam = 1 AND RrPartLevel = ${LEVEL} AND RrPartParticipant > 0`,
     [tournamentId],
   )
@@ -80,7 +83,8 @@ export async function readPools(db: Database, tournamentId: number): Promise<Rea
         event,
         {
           count: new Set(own.map(({ pool }) => pool)).size,
-          places: new Map(own.map(({ club, place }) => [club, place])),
+          clubs: own,
+          places: new Map(own.map(({ id, place }) => [id, place])),
           openTies: openTiesAmong(own),
           matches,
           isOpen: further.some((level) => level.event === event) || !matches.every(isDecided),
