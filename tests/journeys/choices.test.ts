@@ -22,6 +22,14 @@ test('a ceremony that somebody chooses is added, whatever colleagues add meanwhi
   await ceremonies.first().waitFor()
   await page.getByRole('button', { name: 'Add', exact: true }).click()
   await ceremonies.filter({ hasText: chosen.split(' — ')[0]! }).waitFor()
+
+  // On iPhones a row holds nothing that is placed within it: that would cover what stands below the table.
+  await page.addStyleTag({ content: 'tr { position: static !important }' })
+  const isOnTop = (button: Element) => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    return document.elementFromPoint(x + width / 2, y + height / 2) === button
+  }
+  expect(await page.getByRole('button', { name: 'Add', exact: true }).evaluate(isOnTop)).toBe(true)
 })
 
 test('lists of records stay ticked while a colleague imports another one', async () => {
