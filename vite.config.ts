@@ -28,7 +28,10 @@ function webChunks(bundle: Rolldown.OutputBundle): Set<string> {
 const languageOf = (file: Rolldown.OutputAsset | Rolldown.OutputChunk) =>
   (file.type === 'chunk' && /\/(?:locales|i18n)\/([a-z]{2})(?:\/|\.json)/.exec(file.facadeModuleId ?? '')?.[1]) || ''
 
-/** Tells the service worker the names of the built files that the web needs, which are known last. */
+const bytesOf = (file: Rolldown.OutputAsset | Rolldown.OutputChunk) =>
+  Buffer.byteLength(file.type === 'chunk' ? file.code : file.source)
+
+/** Tells the service worker the names and sizes of the built files that the web needs, which are known last. */
 const builtFiles: Plugin = {
   name: 'built-files',
   generateBundle: {
@@ -40,14 +43,17 @@ const builtFiles: Plugin = {
       const files = Object.keys(bundle).filter(
         (file) => file.startsWith('assets/') && !file.endsWith('.map') && isNeeded(file),
       )
-      const ofLanguage = (wanted: string) => files.filter((file) => languageOf(bundle[file]!) === wanted)
+      const ofLanguage = (wanted: string) =>
+        Object.fromEntries(
+          files.flatMap((file) => (languageOf(bundle[file]!) === wanted ? [[file, bytesOf(bundle[file]!)]] : [])),
+        )
       const languages = [...new Set(files.map((file) => languageOf(bundle[file]!)))].filter(Boolean)
       const texts = Object.fromEntries(languages.map((language) => [language, ofLanguage(language)]))
       const worker = bundle['sw.js']
       if (worker?.type !== 'chunk') return
-      worker.code = worker.code
-        .replace('BUILT_FILES', JSON.stringify(ofLanguage('')))
-        .replaceAll('LANGUAGE_FILES', JSON.stringify(texts))
+      const known = { BUILT_FILES: ofLanguage(''), LANGUAGE_FILES: texts }
+      const declarations = Object.entries(known).map(([name, value]) => `const ${name}=${JSON.stringify(value)};`)
+      worker.code = declarations.join('') + worker.code
     },
   },
 }

@@ -10,18 +10,24 @@ interface FetchEvent extends Event {
 }
 declare const clients: { claim(): Promise<void> }
 
-/** The built files of this release, whose names change with their content. The build fills them in. */
-declare const BUILT_FILES: string[]
+/** The built files of this release, whose names change with their content, and their bytes. The build fills them in. */
+declare const BUILT_FILES: Record<string, number>
 /** Those that hold texts, by their language. */
-declare const LANGUAGE_FILES: Record<string, string[]>
+declare const LANGUAGE_FILES: Record<string, Record<string, number>>
 
 const CACHE = 'marwen-page'
 const PAGE = new URL('./', self.location.href).href
 /** Files that keep their names from release to release. */
 const LASTING = [...['last-theme.js', 'page-config.js', 'release-info.json'].map((file) => PAGE + file), PAGE]
 const pathTo = (file: string) => PAGE + file
-const BUILT = BUILT_FILES.map(pathTo)
-const TEXTS = Object.values(LANGUAGE_FILES).flat().map(pathTo)
+const addressesOf = (files: Record<string, number> = {}) => Object.keys(files).map(pathTo)
+const BUILT = addressesOf(BUILT_FILES)
+const TEXTS = Object.values(LANGUAGE_FILES).flatMap(addressesOf)
+const BYTES = new Map(
+  [BUILT_FILES, ...Object.values(LANGUAGE_FILES)].flatMap((files) =>
+    Object.entries(files).map(([file, bytes]) => [pathTo(file), bytes]),
+  ),
+)
 /** Fonts and the like are kept once something has used them. */
 const SCREENS = BUILT.filter((address) => /\.(?:js|css|json)$/.test(address))
 
@@ -38,25 +44,33 @@ async function kept(address: string) {
 /** Whoever stands between, such as the sign-in page of a hall's network, leads elsewhere. */
 const isOurs = ({ ok, redirected }: Response) => ok && !redirected
 
-async function fetchAndKeep(address: string): Promise<Response> {
-  const answer = await fetch(address)
-  if (isOurs(answer)) {
-    const cache = await caches.open(CACHE)
-    await cache.put(address, answer.clone())
+/** Where a connection closes early, some browsers take what has come of a file for all of it. */
+async function isWhole(address: string, answer: Response) {
+  const bytes = BYTES.get(address)
+  return bytes === undefined || (await answer.clone().blob()).size === bytes
+}
+
+async function fetchAndKeep(address: string, cache: RequestCache = 'default'): Promise<Response> {
+  const answer = await fetch(address, { cache })
+  if (!isOurs(answer)) return answer
+  if (await isWhole(address, answer)) {
+    const files = await caches.open(CACHE)
+    await files.put(address, answer.clone())
+    return answer
   }
-  return answer
+  // The browser may have kept that half itself.
+  if (cache === 'default') return fetchAndKeep(address, 'reload')
+  throw new Error(`${address} did not come whole`)
 }
 
 /** A file as the server has it now, else as it was kept. */
 async function openLasting(request: Request, address: string): Promise<Response> {
-  try {
-    // The page itself is kept with its release alone: what it loads may not arrive any more.
-    return await (address === PAGE ? fetch(request) : fetchAndKeep(address))
-  } catch (error) {
-    const last = await kept(address)
-    if (last) return last
-    throw error
-  }
+  // The page itself is kept with its release alone: what it loads may not arrive any more.
+  const asked = address === PAGE ? fetch(request) : fetchAndKeep(address)
+  const answer = await asked.catch(() => undefined)
+  // While the server starts anew, a proxy before it answers in its place.
+  if (answer && answer.status < 500) return answer
+  return (await kept(address)) ?? answer ?? asked
 }
 
 const openBuilt = async (address: string) => (await kept(address)) ?? fetchAndKeep(address)
@@ -65,7 +79,7 @@ const openBuilt = async (address: string) => (await kept(address)) ?? fetchAndKe
 async function keepTexts(language: string) {
   const cache = await caches.open(CACHE)
   await cache.put(READER, new Response(language))
-  for (const address of (LANGUAGE_FILES[language] ?? []).map(pathTo)) await openBuilt(address)
+  for (const address of addressesOf(LANGUAGE_FILES[language])) await openBuilt(address)
 }
 
 const guideOf = (language: string, name: string) => `${GUIDES}v0.1/${language}/${name}.json`
@@ -81,8 +95,18 @@ async function keepLanguage(language: string) {
   if (!(await kept(guideOf(language, 'index')))) await keepGuides(language)
 }
 
+/** Of files that go on from release to release, one may have been kept before anybody looked at its size. */
+async function dropHalves() {
+  const cache = await caches.open(CACHE)
+  for (const address of [...BUILT, ...TEXTS]) {
+    const file = await cache.match(address)
+    if (file && !(await isWhole(address, file))) await cache.delete(address)
+  }
+}
+
 /** Takes in a release, one file after the other to leave the network to the user, and the page itself last. */
 async function keepRelease() {
+  await dropHalves()
   const language = await (await kept(READER))?.text()
   if (language) {
     await keepTexts(language)

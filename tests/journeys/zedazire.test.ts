@@ -178,6 +178,27 @@ test('a target is scored without a network, and no arrow is lost with the closed
   await expect.poll(() => scoresOf('10002D')).toEqual({ QuD1Score: 28, QuD1Gold: 18, QuD1Xnine: 4 })
 })
 
+test('it opens after a network has ended its script early, as if that were all', async () => {
+  await withDatabase((db) => insertCompetition(db, createCompetition({ tournamentId: 5, archers: 4 })))
+  const page = await openPage(PHONE)
+  const script = /\/zedazire\.view-.*\.js$/
+  let halves = 0
+  await page.context().route(script, async (route) => {
+    const whole = await (await route.fetch()).body()
+    halves++
+    await route.fulfill({ contentType: 'text/javascript', body: whole.subarray(0, whole.length / 2) })
+  })
+  await expect.poll(() => halves).toBeGreaterThan(0)
+  const hasTakenIn = async () => {
+    const worker = await navigator.serviceWorker.getRegistration()
+    return !worker || worker.active?.state === 'activated'
+  }
+  await expect.poll(() => page.evaluate(hasTakenIn)).toBe(true)
+  await page.context().unroute(script)
+  await page.reload()
+  await open(page, 5)
+})
+
 test('matches go from the phone to the next round, one of them by a shoot-off', async () => {
   await withDatabase(async (db) => {
     await insertCompetition(db, createCompetition({ tournamentId: 3, archers: 40 }))
