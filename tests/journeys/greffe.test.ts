@@ -151,11 +151,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   })
 
   test('a club pays for its archers, and its papers can be printed again', async () => {
-    const page = await openPage({ viewport: { width: 390, height: 844 } })
+    const page = await openPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/greffe', 'Registration desk')
-    // Whoever stands far down the list is shown from the top.
-    await page.locator('[data-role=list] button').last().click()
+    // One tap opens whoever stands far down the list, also out of the search, and shows him from the top.
+    await page.getByRole('searchbox').tap()
+    await page.locator('[data-role=list] button').last().tap()
     const back = page.getByRole('button', { name: 'Back' })
     await back.waitFor()
     expect(await page.evaluate(() => scrollY)).toBe(0)
