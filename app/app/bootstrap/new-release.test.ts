@@ -12,6 +12,7 @@ test.each([
   ['starts anew where the server has another release', './assets/index-new.js', 1],
   ['stays where the server merely failed', './assets/index-old.js', 0],
   ['stays where nobody answers', null, 0],
+  ['starts anew where nobody had answered before', './assets/index-old.js', 1],
 ])('a page that misses a part %s', async (_, served, reloads) => {
   const reload = vi.fn()
   vi.stubGlobal('location', { reload })
