@@ -92,10 +92,23 @@ export function redraw(element: HTMLElement, content: Html) {
   settleChoices(element)
 }
 
+/** Firefox marks a button as pressed only after the field that it takes the focus from has told of its change. */
+let isPressBeginning = false
+globalThis.addEventListener?.(
+  'mousedown',
+  () => {
+    isPressBeginning = true
+    setTimeout(() => {
+      isPressBeginning = false
+    })
+  },
+  { capture: true },
+)
+
 /** Draws once no button is being pressed: it would move away under the pointer, and hear nothing of it. */
 export function drawAfterPress(root: HTMLElement, draw: () => void) {
   // No click need follow: what was tapped counts as pressed for a moment after its own.
-  if (root.querySelector(':active')) setTimeout(drawAfterPress, PRESS_MILLISECONDS, root, draw)
+  if (isPressBeginning || root.querySelector(':active')) setTimeout(drawAfterPress, PRESS_MILLISECONDS, root, draw)
   else draw()
 }
 

@@ -127,3 +127,15 @@ test('shows what comes of a tap without another one', async () => {
   await phone.locator('[name=present]').tap()
   await phone.getByText('Here').waitFor()
 })
+
+test('leaves a button where it is while its press begins, before the browser marks it', async () => {
+  await call('start', '<button>Save</button>')
+  const shown = await page.evaluate(() => {
+    const main = document.querySelector('main')!
+    main.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+    ;(window as unknown as { redrawAfterPress(markup: string): void }).redrawAfterPress('Here')
+    return main.textContent
+  })
+  expect(shown).toBe('Save')
+  await page.getByText('Here').waitFor()
+})
