@@ -10,7 +10,9 @@ bootApplication({ mountElementId: MOUNT_ELEMENT_ID }).catch((error: unknown) => 
   startAgainIfUnattended()
   const mountElement = document.getElementById(MOUNT_ELEMENT_ID)
   if (!mountElement) return
-  const reason = error instanceof Error ? error.stack || error.message : error
+  // Only some browsers begin the stack with the message.
+  const stack = (error instanceof Error && error.stack) || ''
+  const reason = stack.startsWith(String(error)) ? stack : `${error}\n${stack}`
   mountElement.innerHTML = html`
     <section class="app-shell-error">
       <h1>Marwen shell boot failed</h1>

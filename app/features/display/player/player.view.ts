@@ -24,7 +24,7 @@ export const renderPlayer = ({ i18n: { t } }: PlayerViewModel): Html => html`
   <div class="player" data-role="player">
     <div class="player__areas" data-role="areas"></div>
     <div class="player__bar">
-      <button class="mw-btn mw-btn--secondary" type="button" data-role="fullscreen">${t('tv.fullscreen', 'Full screen')}</button>
+      ${document.fullscreenEnabled && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="fullscreen">${t('tv.fullscreen', 'Full screen')}</button>`}
       <a class="mw-btn mw-btn--secondary" href="#${DISPLAY_PATH}">${t('tv.leave', 'Leave')}</a>
     </div>
   </div>`
