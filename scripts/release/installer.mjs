@@ -9,8 +9,6 @@ const NODE = {
   integrity: 'sha512-XeXugBYBWhPL0sp1CVGZC69td/Lx6y+XFA2Z/YNA1WqFuTNSwS5097YkK0TavOG62xp4T4uZSg/2GS9nnVU2ZA==',
 }
 
-const sources = join(import.meta.dirname, 'windows')
-
 const run = (program, args, options) => execFileSync(program, args, { encoding: 'utf8', ...options })
 
 /** Answers the path of `node.exe`. */
@@ -23,9 +21,9 @@ function fetchNode(folder) {
   return join(folder, 'package/bin/node.exe')
 }
 
-function compile(script, values) {
+function compile(scripts, name, values) {
   const defined = Object.entries(values).map(([name, value]) => `-D${name}=${value}`)
-  run('makensis', ['-V2', '-INPUTCHARSET', 'UTF8', ...defined, script], { cwd: sources, stdio: ['ignore', 2, 2] })
+  run('makensis', ['-V2', '-INPUTCHARSET', 'UTF8', ...defined, name], { cwd: scripts, stdio: ['ignore', 2, 2] })
 }
 
 function requireCompiler() {
@@ -36,16 +34,20 @@ function requireCompiler() {
   }
 }
 
-/** Makes what installs a release on Windows by a double click, beside its package, and answers where it lies. */
-export function buildInstaller({ version, stageDir, zipPath }, updateBaseUrl = '') {
+/**
+ * Makes what installs a release on Windows by a double click, beside its package, and answers where it lies. `sources` is
+ * the folder that the release was built from.
+ */
+export function buildInstaller(sources, { version, stageDir, zipPath }, updateBaseUrl = '') {
   requireCompiler()
+  const scripts = join(sources, 'scripts/release/windows')
   const folder = mkdtempSync(join(tmpdir(), 'marwen-installer-'))
   try {
     const installer = join(dirname(zipPath), `Marwen-${version}.exe`)
     const starter = join(folder, 'Marwen.exe')
     const node = fetchNode(folder)
-    compile('starter.nsi', { VERSION: version, OUT: starter, UPDATES: updateBaseUrl })
-    compile('installer.nsi', {
+    compile(scripts, 'starter.nsi', { VERSION: version, OUT: starter, UPDATES: updateBaseUrl })
+    compile(scripts, 'installer.nsi', {
       VERSION: version,
       // What comes behind the numbers makes no version newer.
       NUMBER: version.split(/[-+]/)[0],

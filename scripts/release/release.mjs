@@ -74,9 +74,9 @@ function keepMetadata(notes) {
 }
 
 /** Makes what clubs start with. A release that lacks it still updates those who have Marwen. */
-function tryInstaller(build) {
+function tryInstaller(copy, build) {
   try {
-    return buildInstaller(build, updateBaseUrl)
+    return buildInstaller(copy, build, updateBaseUrl)
   } catch (error) {
     warnings.push(`There is no installer for Windows: ${error.message}`)
   }
@@ -102,7 +102,7 @@ async function release(copy) {
   if (targets.includes('desktop')) {
     await step('build-desktop', async () => {
       build ||= await make()
-      installerPath = tryInstaller(build)
+      installerPath = tryInstaller(copy, build)
     })
     Object.assign(steps.at(-1), installerPath ? { detail: installerPath } : { status: 'warning' })
   }

@@ -1,4 +1,5 @@
 ; Installs Marwen for one user by a double click, and opens it. What he enters stays elsewhere, in his own data folder.
+!include FileFunc.nsh
 !include LogicLib.nsh
 !include MUI2.nsh
 !include WinVer.nsh
@@ -17,6 +18,7 @@ RequestExecutionLevel user
 ManifestDPIAware true
 SetCompressor /SOLID lzma
 SetCompressorDictSize 64
+AllowSkipFiles off
 AutoCloseWindow true
 ShowInstDetails nevershow
 ShowUninstDetails nevershow
@@ -71,6 +73,13 @@ Function .onInit
   ${EndIf}
   !insertmacro RequireClosed node.exe
   !insertmacro RequireClosed Marwen.exe
+  ; The former version goes before the new one is there.
+  ${GetRoot} "$LOCALAPPDATA" $0
+  ${DriveSpace} "$0\" "/D=F /S=M" $1
+  ${If} $1 < 300
+    MessageBox MB_OK|MB_ICONSTOP "$(DISK_FULL)" /SD IDOK
+    Abort
+  ${EndIf}
 FunctionEnd
 
 Function Open

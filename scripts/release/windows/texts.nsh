@@ -36,6 +36,15 @@
   "O Marwen precisa do Windows 10 de 64 bits ou mais recente." \
   "Marwen heeft 64-bits Windows 10 of nieuwer nodig."
 
+!insertmacro Text DISK_FULL \
+  "Marwen needs 300 MB on the disk, which is full. Free some space, then try again." \
+  "Marwen a besoin de 300 Mo sur le disque, qui est plein. Libérez de la place, puis réessayez." \
+  "Marwen braucht 300 MB auf der Festplatte, die voll ist. Schaffen Sie Platz und versuchen Sie es noch einmal." \
+  "Marwen necesita 300 MB en el disco, que está lleno. Libere espacio y vuelva a intentarlo." \
+  "Marwen richiede 300 MB sul disco, che è pieno. Liberare spazio e riprovare." \
+  "O Marwen precisa de 300 MB no disco, que está cheio. Liberte espaço e tente de novo." \
+  "Marwen heeft 300 MB nodig op de schijf, die vol is. Maak ruimte vrij en probeer het opnieuw."
+
 !insertmacro Text KEPT \
   "Marwen will be removed. Your competitions and the modules that you have added stay on this computer." \
   "Marwen va être supprimé. Vos concours et les modules que vous avez ajoutés restent sur cet ordinateur." \
