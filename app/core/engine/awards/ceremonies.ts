@@ -12,7 +12,7 @@ const MOST_PLACES = 16
 
 const PLACES = Array.from({ length: MOST_PLACES }, (_, index) => index + 1)
 /** A number, and the one up to which a dash behind it counts. */
-const SPAN = /(\d+)(?:\D*[-–]\D*(?=(\d+)))?/g
+const SPAN = /(\d+)(?:[^\d–-]*[–-]\D*(?=(\d+)))?/g
 
 /** The places that a ceremony rewards, however they were written: "3, 2 and 1", "1-4". */
 export function parsePositions(positions: string): number[] {
