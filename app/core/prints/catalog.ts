@@ -71,7 +71,7 @@ export const PRINT_CATALOG = [
   { id: 'shootoff', group: 'qualification', options: ['team'] },
   { id: 'brackets', group: 'finals', options: ['team', 'event', 'anonymous'] },
   { id: 'match-cards', group: 'finals', options: ['team', 'event', 'phase', 'filled'] },
-  { id: 'finals-schedule', group: 'finals', options: ['day'] },
+  { id: 'finals-schedule', group: 'finals', options: ['day', 'anonymous'] },
   { id: 'awards-script', group: 'finals', options: [] },
   { id: 'final-standings', group: 'podium', options: ['team', 'notice', 'anonymous'] },
   { id: 'medals', group: 'podium', options: ['notice', 'anonymous'] },
