@@ -12,6 +12,7 @@ const pause = (milliseconds) => Atomics.wait(new Int32Array(new SharedArrayBuffe
 const HELD = ['EACCES', 'EBUSY', 'EPERM']
 const HELD_MILLISECONDS = 10_000
 const RETRY_MILLISECONDS = 100
+const remove = (folder) => fs.rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
 
 const codedError = (code, message, cause) => Object.assign(new Error(message, { cause }), { code })
 
@@ -79,7 +80,7 @@ export function createExchange(dist = `${root}/dist`, wait = pause) {
     if (missing.length) throw codedError('UPD_PREPARED_INVALID', `The new version lacks ${missing.join(', ')}`)
     fs.mkdirSync(workspace, { recursive: true, mode: 0o775 })
     const former = `backup_marwen_${nameOfNow()}`
-    fs.rmSync(`${workspace}/${former}`, { recursive: true, force: true })
+    remove(`${workspace}/${former}`)
     try {
       fs.writeFileSync(record, JSON.stringify({ former }), { flush: true })
       flush(workspace)
@@ -104,14 +105,14 @@ export function createExchange(dist = `${root}/dist`, wait = pause) {
     fs.rmSync(record, { force: true })
     flush(workspace)
     for (const name of fs.readdirSync(workspace)) {
-      if (name.startsWith('backup_marwen_')) fs.rmSync(`${workspace}/${name}`, { recursive: true, force: true })
+      if (name.startsWith('backup_marwen_')) remove(`${workspace}/${name}`)
     }
   }
 
   /** Removes what an update has left but for the record of its steps. */
   function clear() {
     for (const name of fs.readdirSync(workspace)) {
-      if (name !== 'progress.json') fs.rmSync(`${workspace}/${name}`, { recursive: true, force: true })
+      if (name !== 'progress.json') remove(`${workspace}/${name}`)
     }
   }
 
@@ -119,7 +120,7 @@ export function createExchange(dist = `${root}/dist`, wait = pause) {
   function putBack() {
     const former = `${workspace}/${readRecord()?.former || 'none'}`
     if (fs.existsSync(former)) {
-      fs.rmSync(live, { recursive: true, force: true, maxRetries: 10 })
+      remove(live)
       move(former, live)
       flush(dist)
     }
