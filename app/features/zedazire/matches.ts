@@ -1,34 +1,20 @@
-import type { FinalsState } from '../../core/engine/finals/bracket'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
-import { enterMatch, type MatchEntry } from '../../core/engine/finals/match-entry'
-import { shownBrackets } from '../../core/engine/finals/shown-brackets'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
-import type { MatchScore } from '../../core/engine/zedazire/score-requests'
 import { zedazireOperations } from '../../core/engine/zedazire/zedazire.operations'
 import { isLost } from '../../core/http/save-failures'
 import { mayHandOver } from '../../core/ui/match/hand-over'
 import { type MatchScreen, openMatchDialog } from '../../core/ui/match/match-dialog'
 import type { MatchesViewModel } from './matches.vm'
+import { bracketsWith } from './waiting-matches'
 
 /** The dialog of a match, over the operations that judges may use. */
 function matchScreen(vm: MatchesViewModel, read: BracketDetail, duel: MatchDuel): MatchScreen {
   const { i18n, tournamentId, user, saveService } = vm
-  const { teamEvent } = duel
   let detail = read
 
-  function brackets(): ReadonlyMap<string, FinalsState> {
-    const shown = shownBrackets(structuredClone(detail))
-    for (const { args, state } of saveService.of('zedazire', 'writeMatchScore')) {
-      const [{ mode, sides, ...of }] = args as [MatchScore]
-      const isOf = of.tournamentId === tournamentId && of.teamEvent === teamEvent && state !== 'refused'
-      const bracket = isOf && shown.get(of.eventCode!)
-      if (bracket) enterMatch(bracket, of.pairBase!, { mode, sides: sides as MatchEntry['sides'] })
-    }
-    return shown
-  }
-
   return {
-    ...{ i18n, tournamentId, user, saveService, brackets },
+    ...{ i18n, tournamentId, user, saveService },
+    brackets: () => bracketsWith(detail, vm.waitingScores()),
     detail: () => detail,
     entrant: (athlete) => detail.entrants.find(({ id }) => id === athlete),
     mayEnterMatches: () => vm.may(zedazireOperations.writeMatchScore),
@@ -43,8 +29,8 @@ function matchScreen(vm: MatchesViewModel, read: BracketDetail, duel: MatchDuel)
     scan() {},
     enterMatch(eventCode, matchNo, { mode, sides, was }, label, shownIn) {
       // Confirmed as soon as somebody has won it.
-      const score = { tournamentId, teamEvent, eventCode, pairBase: matchNo, mode, sides, was, confirm: true }
-      return saveService.save('zedazire', 'writeMatchScore', [score], { label, shownIn, onStored: vm.refresh })
+      const score = { eventCode, pairBase: matchNo, mode, sides, was, confirm: true }
+      return vm.save(duel, score, { label, shownIn })
     },
   }
 }

@@ -1,10 +1,13 @@
 import type { MatchEntry } from '../../core/engine/finals/match-entry'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
+import type { MatchScore } from '../../core/engine/zedazire/score-requests'
+import { isLost } from '../../core/http/save-failures'
 import { inTime } from '../../core/in-time'
 import { keptDrafts } from '../../core/storage/kept-drafts'
 import { keepCurrent } from '../../core/ui/keep-current'
 import { type Answers, type FollowedPlace, PATIENCE_MILLISECONDS } from './place'
 import { isAbout, resultRequest, standingIn, storedResult, type TypedResult } from './typed-result'
+import { duelWith } from './waiting-matches'
 
 const namesOf = ({ sides }: MatchDuel) => sides.map(({ listedName }) => listedName).join(' – ')
 
@@ -15,8 +18,41 @@ export function createMatchesViewModel(followed: FollowedPlace) {
   const results = keptDrafts<TypedResult>('typed-results', tournamentId, user)
   let isReadingMatch = false
 
-  const duels = () => (state.list?.type === 'match' ? (state.list.contexts as MatchDuel[]) : [])
+  /** The events as they were read last, for whoever scores on while nobody answers. */
+  const events = new Map<string, Answers['match']>()
+
+  const saves = () =>
+    saveService.of('zedazire', 'writeMatchScore').filter(({ args: [score] }) => score.tournamentId === tournamentId)
+  /** What is on its way to the store. */
+  const waitingScores = () => saves().flatMap(({ state, args: [score] }) => (state === 'refused' ? [] : score))
+
   const named = ({ teamEvent, eventCode, pairBase }: MatchDuel) => ({ tournamentId, teamEvent, eventCode, pairBase })
+  const eventOf = ({ teamEvent, eventCode }: MatchDuel) => `${teamEvent} ${eventCode}`
+  async function readEvent(duel: MatchDuel) {
+    const event = await zedazire.match(named(duel))
+    events.set(eventOf(duel), event)
+    return event
+  }
+
+  function save(
+    duel: MatchDuel,
+    score: Omit<MatchScore, 'tournamentId'>,
+    options: { label: string; shownIn?: Element },
+  ) {
+    const onStored = () => {
+      // As it was read, the event lacks this score.
+      events.delete(eventOf(duel))
+      readEvent(duel).catch(() => {})
+      return refresh()
+    }
+    return saveService.save('zedazire', 'writeMatchScore', [{ ...named(duel), ...score }], { ...options, onStored })
+  }
+
+  function duels(): MatchDuel[] {
+    if (state.list?.type !== 'match') return []
+    const scores = waitingScores()
+    return (state.list.contexts as MatchDuel[]).map((duel) => duelWith(duel, scores, events.get(eventOf(duel))))
+  }
 
   function typedResult(duel: MatchDuel) {
     const typed = results.get(duel.id)
@@ -40,7 +76,11 @@ export function createMatchesViewModel(followed: FollowedPlace) {
       isReadingMatch = true
       draw()
       try {
-        return await inTime(zedazire.match(named(duel)), PATIENCE_MILLISECONDS, 'No answer')
+        return await inTime(readEvent(duel), PATIENCE_MILLISECONDS, 'No answer')
+      } catch (error) {
+        const event = events.get(eventOf(duel))
+        if (event && isLost(error)) return event
+        throw error
       } finally {
         isReadingMatch = false
         draw()
@@ -49,7 +89,7 @@ export function createMatchesViewModel(followed: FollowedPlace) {
 
     /** Reads it again while its dialog is open. */
     followMatch: (dialog: Element, duel: MatchDuel, show: (event: Answers['match']) => void) =>
-      keepCurrent(dialog, { saveService, read: () => zedazire.match(named(duel)), show }),
+      keepCurrent(dialog, { saveService, read: () => readEvent(duel), show }),
 
     /** What is typed of a match, until it is saved. */
     resultOf: (duel: MatchDuel) => typedResult(duel) ?? storedResult(duel),
@@ -67,12 +107,13 @@ export function createMatchesViewModel(followed: FollowedPlace) {
       if (!(await mayEnter(request))) return
       results.set(duel.id, undefined)
       const label = `${namesOf(duel)} ${typed.scores.join('–')}`
-      saveService.save('zedazire', 'writeMatchScore', [{ tournamentId, ...request }], { label, onStored: refresh })
+      save(duel, request, { label })
       draw()
     },
     /** What this phone has still to save of matches. */
-    saves: () =>
-      saveService.of('zedazire', 'writeMatchScore').filter(({ args: [score] }) => score.tournamentId === tournamentId),
+    saves,
+    waitingScores,
+    save,
 
     confirmMatch(duel: MatchDuel) {
       saveService.save('zedazire', 'confirmMatch', [{ ...named(duel), sides: standingIn(duel) }], {

@@ -1,4 +1,4 @@
-import { type Fields, isGroup, joinFields, recordOf } from '../../records'
+import { type Fields, isGroup, isRecord, joinFields, recordOf } from '../../records'
 import { splitArguments } from './arguments'
 import type { Operation } from './declare'
 
@@ -66,6 +66,13 @@ export function canJoin(operation: Operation, earlier: Args, later: Args): boole
   return ways.size < 2 && Object.keys(second).every(saysAsMuch)
 }
 
+/** Whether two values say the same, as far as both name it: a screen may know more of a match than was sent. */
+function saySame(one: unknown, other: unknown): boolean {
+  if (!isRecord(one) || !isRecord(other)) return String(one ?? '') === String(other ?? '')
+  if (Array.isArray(one) && one.length !== recordOf(other).length) return false
+  return Object.keys(one).every((name) => !(name in other) || saySame(one[name], other[name]))
+}
+
 /**
  * What stood there before the later change. Where that is what the earlier one was to store, it never stood there: then
  * it is what stood before both.
@@ -78,7 +85,7 @@ function beforeBoth(earlier: Fields, earlierWas: Fields, laterWas: Fields): Fiel
       const each = isGroup(meant) ? meant : Object.fromEntries(Object.keys(seen).map((key) => [key, meant]))
       return [name, beforeBoth(each, recordOf(former), seen)]
     }
-    return [name, name in earlier && isSame(seen, meant) ? former : seen]
+    return [name, name in earlier && saySame(seen, meant) ? former : seen]
   })
   return Object.fromEntries(before)
 }
