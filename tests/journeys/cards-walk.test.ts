@@ -15,6 +15,7 @@ const STEPS = [
   ...['cell 0', 'cell 1', 'cell 8', 'back', 'reload'],
   ...['offline', 'offline', 'online', 'online', 'mine', 'mine', 'other', 'other'],
   ...ARCHERS.flatMap((archer) => [`open ${archer}`, `colleague ${archer} 1`, `colleague ${archer} 3`]),
+  ...['sum 1A', 'sum 1B'],
 ]
 
 interface Shown {
@@ -33,7 +34,7 @@ const look = (page: Page): Promise<Shown | null> =>
   page.evaluate(() => {
     const cells = [...document.querySelectorAll('.zedazire-card__body .mw-score')]
     const archer = document.querySelector('.zedazire-archers [aria-pressed=true] strong')?.textContent
-    const question = document.querySelector('.zedazire-card__keys .unsaved')?.textContent ?? ''
+    const question = document.querySelector('.zedazire-card__keys .unsaved li')?.textContent ?? ''
     return archer
       ? {
           archer,
@@ -116,19 +117,24 @@ async function begin(page: Page): Promise<Hand> {
   /** Answers what the open card asks. */
   async function answer(name: 'Save mine' | 'Keep the other') {
     const shown = await look(page)
-    if (!isOnline || !shown?.asked.length) return
-    const { archer } = shown
+    if (!isOnline || !shown?.question) return
+    const { archer, asked } = shown
     const others = await stored(archer)
+    const [first] = (await leftOn(page)).filter(({ args: [{ qualificationId }] }) => qualificationId === idOf(archer))
+    // Beside a sum that was typed for the distance, there is room for none of them.
+    const isSum = shown.question.includes('typed as a sum')
+    const given = isSum ? Object.keys(first!.args[0].arrows!).map(Number) : asked
     await read(page)
     await page.locator('.zedazire-card__keys').getByRole('button', { name }).first().tap()
     const card = cards.get(archer)!
-    if (name === 'Keep the other') for (const place of shown.asked) card[place - 1] = others[place - 1]!
+    if (name === 'Keep the other') for (const place of given) card[place - 1] = others[place - 1]!
     // A colleague may have typed once more since it was asked.
     await expect.poll(async () => (await look(page))!.question).not.toBe(shown.question)
   }
 
   const actions: Record<string, (word: string) => Promise<unknown>> = {
-    cell: (index) => page.locator('.zedazire-card__body .mw-score').nth(Number(index)).tap(),
+    // Below a sum that was typed, none can be chosen.
+    cell: (index) => page.locator('.zedazire-card__body .mw-score').nth(Number(index)).tap({ force: true }),
     mine: () => answer('Save mine'),
     other: () => answer('Keep the other'),
     open: openCard,
@@ -163,16 +169,22 @@ async function begin(page: Page): Promise<Hand> {
       if (!isTyped) cards.get(archer)![index] = printOf(letter)
       await readAgain()
     },
+    async sum(archer) {
+      await withDatabase((db) => createResultsStore(db).set(1, { QuId: idOf(archer), QuD1Score: 245 }))
+      await readAgain()
+    },
   }
 
   return {
     async take(step) {
       const [name = '', ...words] = step.split(' ')
-      if (name !== 'colleague' && name !== 'open' && !(await look(page))) await openCard()
+      if (!['colleague', 'sum', 'open'].includes(name) && !(await look(page))) await openCard()
       if (name in actions) await actions[name]!(words.join(' '))
       else {
-        const { archer, at, asked } = (await look(page))!
-        if (asked.length || at < 0) return
+        const { archer, at, question } = (await look(page))!
+        if (question || at < 0) return
+        const replace = page.locator('[data-role=replace-typed]')
+        if (await replace.count()) await replace.tap()
         await page.getByRole('group', { name: 'Keypad' }).getByRole('button', { name, exact: true }).tap()
         cards.get(archer)![at] = name
       }
@@ -183,7 +195,7 @@ async function begin(page: Page): Promise<Hand> {
       for (const archer of ARCHERS) {
         await openCard(archer)
         await compare()
-        while ((await look(page))!.asked.length) await answer('Keep the other')
+        while ((await look(page))!.question) await answer('Keep the other')
         await expect.poll(() => stored(archer), PATIENCE).toEqual(cards.get(archer))
       }
     },

@@ -58,7 +58,10 @@ const laptop: Way = {
 }
 
 const phone: Way = {
-  steps: ['X', '10', '9', '9', '7', 'M', 'M', 'X', '10', '9', '9', '7', 'M', 'M'],
+  steps: [
+    ...['X', '10', '9', '9', '7', 'M', 'M', 'X', '10', '9', '9', '7', 'M', 'M'],
+    ...['offline', 'offline', 'online', 'online', 'result', 'result'],
+  ],
   type: (page, key) =>
     page.getByRole('group', { name: 'Keypad' }).getByRole('button', { name: key, exact: true }).tap(),
   after: (key) => [key],
@@ -121,6 +124,12 @@ describe.each([
     return Object.fromEntries(cells.filter(([, text]) => text))
   }
 
+  const pointsOf = async (matchNo: number) => {
+    const find = 'SELECT FinSetScore AS points FROM Finals WHERE FinMatchNo IN (?, ?) ORDER BY FinMatchNo'
+    const sides = await withDatabase((db) => db.query<{ points: number }>(find, [matchNo, matchNo + 1]))
+    return sides.map(({ points }) => points)
+  }
+
   async function begin(page: Page): Promise<Hand> {
     await brackets((store) => store.shootOff(1, EVENT))
     await page.getByRole('heading', { level: 1 }).waitFor()
@@ -129,7 +138,11 @@ describe.each([
     /** What stands in the database, and on each card as the hand has left it. */
     const saved = new Map(MATCHES.map((matchNo): [number, Card] => [matchNo, {}]))
     const cards = new Map(saved)
-    let [open, next] = [0, 16]
+    let [open, next, last] = [0, 16, 0]
+    let isOnline = true
+    /** Matches of which a result was typed after their arrows, and those with arrows that are not saved. */
+    const results = new Set<number>()
+    const typed = new Set<number>()
     /** What stood in a cell before the number that is being typed there. */
     let former: { at: string; text: string } | undefined
 
@@ -137,14 +150,31 @@ describe.each([
     const question = page.locator('.mw-confirm')
     const press = (name: string, within = dialog) => within.getByRole('button', { name, exact: true }).click()
 
+    /** What a colleague has entered while the network was away is asked about on the list. */
+    const keepMine = () =>
+      page.evaluate(() => document.querySelector<HTMLElement>('[data-duel] ~ * [data-retry]')?.click())
+
     async function compare() {
       await expect.poll(async () => (await look(page))?.card, PATIENCE).toEqual(open ? cards.get(open) : undefined)
-      for (const [matchNo, card] of saved) await expect.poll(() => stored(matchNo), PATIENCE).toEqual(card)
+      if (!isOnline) return
+      for (const [matchNo, card] of saved) {
+        await expect.poll(() => keepMine().then(() => stored(matchNo)), PATIENCE).toEqual(card)
+      }
+      for (const matchNo of results)
+        await expect.poll(() => keepMine().then(() => pointsOf(matchNo)), PATIENCE).toEqual([6, 2])
     }
     async function openNext() {
-      open = next
-      next = MATCHES.find((matchNo) => matchNo !== open)!
-      await way.open(page, open)
+      if (isOnline) {
+        open = next
+        next = MATCHES.find((matchNo) => matchNo !== open)!
+        await way.open(page, open)
+      } else {
+        // Without a network, only the match that was open last is there.
+        open = last
+        await read(page)
+        await page.locator('[data-role=score-match]').tap()
+      }
+      last = open
       await dialog.locator('[data-scores]:focus').waitFor()
       await compare()
     }
@@ -162,6 +192,7 @@ describe.each([
       await expect.poll(isBusy).toBe(0)
       if (await dialog.count()) return
       saved.set(open, cards.get(open)!)
+      if (typed.delete(open)) results.delete(open)
       open = 0
     }
     async function leave(answer = 'Go on typing') {
@@ -171,11 +202,31 @@ describe.each([
       } else expect(cards.get(open)).toEqual(saved.get(open))
       if (await dialog.count()) return
       cards.set(open, saved.get(open)!)
+      typed.delete(open)
       open = 0
     }
 
     const elsewhere: Record<string, (word: string) => Promise<unknown>> = {
+      async offline() {
+        // Whoever has opened no match yet waits for the network, as does what is read after a save.
+        if (!last) return
+        await page.waitForLoadState('networkidle')
+        await page.context().setOffline(true)
+        isOnline = false
+      },
+      async online() {
+        await page.context().setOffline(false)
+        isOnline = true
+      },
+      /** Types the result of the match that was open last, from its signed card. */
+      async result() {
+        if (open || !last) return
+        for (const [side, points] of ['6', '2'].entries()) await page.locator(`[name=score${side}]`).fill(points)
+        await page.getByRole('button', { name: 'Save match scores' }).tap()
+        results.add(last)
+      },
       async reload() {
+        if (!isOnline) return
         // Whoever comes back opens the same match again.
         if (open) next = open
         open = 0
@@ -184,7 +235,9 @@ describe.each([
         await way.start(page)
       },
       async colleague(word) {
+        if (!isOnline) return
         const matchNo = Number(word)
+        results.delete(matchNo)
         const sides = [0, 1].map((side) => ({ matchNo: matchNo + side, ...way.colleague }))
         await brackets((store) => store.enterMatch(1, EVENT, matchNo, { mode: way.mode, sides }))
         const card = await stored(matchNo)
@@ -229,6 +282,7 @@ describe.each([
               const text = card[at] ?? ''
               const now = (await look(page))!.card[at]
               expect(way.after(key, text)).toContain(now)
+              typed.add(open)
               if (former?.at !== at) former = { at, text }
               cards.set(open, written(card, at, now!))
             }

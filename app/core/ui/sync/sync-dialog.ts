@@ -83,6 +83,8 @@ function renderActions(state: State, { syncCoordinator, i18n }: SyncServices): H
   const { t } = i18n
   const { pending, refused, online, busy, linked } = syncCoordinator.status()
   const isFree = online === true && !busy
+  // Without a choice, what waits for one would only come back.
+  const isIdle = unsettled === items.length && (!pending || items.some(costsResults))
   const left = unsettled
     ? t('sync.conflicts.left', { count: unsettled }, '{count} choice(s) left')
     : t('sync.conflicts.ready', 'All choices made.')
@@ -92,7 +94,7 @@ function renderActions(state: State, { syncCoordinator, i18n }: SyncServices): H
     ${linked && pending + refused === 0 && html`<button class="mw-btn mw-btn--secondary" type="button" data-role="refresh" ${!isFree && html`disabled`}>${t('sync.indicator.refresh', 'Fetch the news of the web')}</button>`}
     ${
       pending + refused > 0
-        ? html`<button class="mw-btn mw-btn--primary" type="button" data-role="send" ${(!isFree || (unsettled === items.length && !pending)) && html`disabled`}>${sendLabel(state, i18n)}</button>`
+        ? html`<button class="mw-btn mw-btn--primary" type="button" data-role="send" ${(!isFree || isIdle) && html`disabled`}>${sendLabel(state, i18n)}</button>`
         : html`<button class="mw-btn mw-btn--primary" type="button" data-mw-modal-close="done">${t('common.close', 'Close')}</button>`
     }`
 }
