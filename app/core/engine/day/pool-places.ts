@@ -24,10 +24,11 @@ function placesIn({ code, detail }: BracketEvent, pools: ReadonlyMap<string, Poo
   })
 }
 
-/** The events with the final places that clubs have from one pool; where two halves follow it, from these. */
+/** The events with the final places that clubs have from one pool; where two halves follow it, these stand for it. */
 export function placedInPools(events: BracketEvent[], pools: ReadonlyMap<string, Pools>): BracketEvent[] {
   const ofPools = events.filter(isOfPools)
-  return events.map((event) => {
+  return events.flatMap((event): BracketEvent | [] => {
+    if (isOfPools(event) && ofPools.some(({ code }) => code === wholeOf(event.code))) return []
     const halves = ofPools.filter(({ code }) => wholeOf(code) === event.code)
     if (!isOfPools(event) || (!halves.length && !pools.has(event.code))) return event
     const { entrants } = event.detail
@@ -44,7 +45,6 @@ export function placedInPools(events: BracketEvent[], pools: ReadonlyMap<string,
     return {
       ...event,
       isInPools: true,
-      parent: ofPools.find(({ code }) => code === wholeOf(event.code))?.code ?? event.parent,
       detail: { ...event.detail, entrants: [...placed, ...others.map((one) => ({ ...one, finalRank: 0 }))] },
     }
   })

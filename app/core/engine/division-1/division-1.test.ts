@@ -140,7 +140,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     expect(others).toHaveLength(8)
 
     // The papers name the places of the halves, and none of the draw.
-    const events = async () => (await readBracketEvents(db, { ToId: 1, ToType: 0 })).filter(({ parent }) => !parent)
+    const events = () => readBracketEvents(db, { ToId: 1, ToType: 0 })
     const men = async () => (await events()).find(({ code }) => code === 'HCL')!.detail
     expect(finalStandings(await men())).toEqual([])
     await pools.generate(1, 'HCLB', { groups: [others] })
@@ -149,6 +149,7 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       CLUBS.toReversed().map((club, index) => [index + 1, club]),
     )
     expect(eventRanking(await men())).toEqual([])
+    expect((await events()).filter(({ detail }) => finalStandings(detail).length)).toHaveLength(1)
     expect(medalTable(await events()).medallists).toHaveLength(1)
     const { available } = await createAwardsStore(db).config(1)
     const isOffered = (code: string) => available.find(({ event }) => event === code)!.isMain
