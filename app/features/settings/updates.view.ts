@@ -9,7 +9,6 @@ export const createViewModel = (locator: ServiceLocator) => ({
   toastService: locator.get('toastService'),
   settingsService: locator.get('settingsService'),
   updateService: locator.get('updateService'),
-  /** Without an update server, git alone brings new versions. */
   hasServer: locator.get('configService').getUpdateConfig().updateBaseUrl !== '',
   canUseDevUpdateChannel: locator.get('featureAccessService').canAccessFeature('devtools'),
   isChecking: false,
@@ -34,6 +33,18 @@ const consequence = ({ i18n: { t }, runtime }: ViewModel) =>
     : t(
         'settings.updates.webHint',
         'Everybody can go on: Marwen does not answer for a moment, and what is typed then is saved after it. Should the new version not start, the present one comes back.',
+      )
+
+/** How new versions come where no server tells of them. */
+const otherWay = ({ i18n: { t }, runtime }: ViewModel) =>
+  runtime === 'desktop'
+    ? t(
+        'settings.updates.byInstaller',
+        'New versions of Marwen come with its installer, which keeps your competitions. In a copy of the sources, run “git pull” and start Marwen again.',
+      )
+    : t(
+        'settings.updates.byGit',
+        'Marwen is updated by git: run “git pull” in its folder on the computer where it runs, then start it again.',
       )
 
 function actions(vm: ViewModel): Html {
@@ -65,11 +76,7 @@ export function render(vm: ViewModel): Html {
           ? [[t('settings.labels.availableVersion', 'Available version'), availableVersion] as const]
           : []),
       ])}
-      ${
-        vm.hasServer
-          ? actions(vm)
-          : html`<p>${t('settings.updates.byGit', 'New versions of Marwen come with its installer, which keeps your competitions. In a copy of the sources, run “git pull” and start Marwen again.')}</p>`
-      }
+      ${vm.hasServer ? actions(vm) : html`<p>${otherWay(vm)}</p>`}
     </section>`
 }
 
