@@ -26,11 +26,12 @@ export async function startSingleHost<Server>(dataFolder: string, start: (record
   // After an update, pages in a browser of the user's own go on.
   const key = (process.env.MARWEN_TAKES_OVER && last.key) || randomBytes(24).toString('base64url')
 
-  for (let port = last.port ?? FIRST_PORT; ; port++) {
+  let port = last.port ?? FIRST_PORT
+  let server: Server
+  for (; ; port++) {
     try {
-      const server = await start({ port, key })
-      writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })
-      return { server, address: addressOf({ port, key }) }
+      server = await start({ port, key })
+      break
     } catch (error) {
       // Windows keeps whole ranges of ports for itself.
       if (isCoded(error, 'EACCES')) continue
@@ -43,6 +44,8 @@ export async function startSingleHost<Server>(dataFolder: string, start: (record
       await pause(100)
     }
   }
+  writeFileSync(file, JSON.stringify({ port, key }), { mode: 0o600 })
+  return { server, address: addressOf({ port, key }) }
 }
 
 /** Nothing stands there before the first start, and perhaps after a power cut. */
