@@ -1,12 +1,24 @@
+import type * as Fs from 'node:fs'
 import { copyFileSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import Sqlite from 'better-sqlite3'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { insertRow } from '../../core/db/statements'
 import { codedError } from '../../core/errors'
 import { createDesktopDbService, type DesktopDbService } from './desktop-db.service'
+
+/** How often Windows still refuses to replace a file, which a virus scanner reads. */
+const scanner = vi.hoisted(() => ({ reads: 0 }))
+vi.mock('node:fs', async (load) => {
+  const fs = await load<typeof Fs>()
+  const renameSync: typeof Fs.renameSync = (...paths) => {
+    if (scanner.reads && scanner.reads--) throw codedError('EPERM', 'EPERM: operation not permitted, rename')
+    fs.renameSync(...paths)
+  }
+  return { ...fs, renameSync }
+})
 
 let folder: string
 let service: DesktopDbService
@@ -138,6 +150,7 @@ test('puts a snapshot in the place of the file', async () => {
   const underWay = service.database.exclusive(async (db) => {
     await db.transaction([insertRow('Countries', { CoTournament: 1, CoCode: 'C' })])
   })
+  scanner.reads = 2
   const answer = service.replaceDatabase(at('backup.sqlite'))
   await underWay
   expect(await answer).toEqual({ ok: true, restoredFrom: at('backup.sqlite') })

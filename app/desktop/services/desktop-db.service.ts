@@ -14,6 +14,10 @@ import { syncFolder } from '../../core/node/sync-folder'
 /** A copy lets others work after each step. */
 const PAGES_AT_ONCE = 25
 
+/** How Windows refuses to replace a file that somebody reads, and for how many tenths of a second that may be. */
+const HELD = ['EBUSY', 'EPERM']
+const MOST_TRIES = 50
+
 /** Where its copies lie, below the same folder. */
 export const COPIES = 'marwen/backups'
 
@@ -40,6 +44,20 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
   function close() {
     handle?.close()
     handle = undefined
+  }
+
+  /** Windows replaces no file that a virus scanner reads, as it does for a moment with what has changed. */
+  function takePlace(tries: number) {
+    close()
+    // What an unreadable file left behind would be written into the new one.
+    removeRests(dbPath)
+    try {
+      renameSync(incoming, dbPath)
+      return true
+    } catch (error) {
+      if (tries === MOST_TRIES || !HELD.some((code) => isCoded(error, code))) throw error
+      return false
+    }
   }
 
   /**
@@ -106,10 +124,7 @@ export function createDesktopDbService({ dataFolder }: { dataFolder: string }) {
         prepareSnapshot(incoming)
         await queue.run(async () => {
           await beforehand?.()
-          close()
-          // What an unreadable file left behind would be written into the new one.
-          removeRests(dbPath)
-          renameSync(incoming, dbPath)
+          for (let tries = 1; !takePlace(tries); tries++) await pause(100)
           syncFolder(dataFolder)
           open()
         })
