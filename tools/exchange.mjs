@@ -12,7 +12,7 @@ const pause = (milliseconds) => Atomics.wait(new Int32Array(new SharedArrayBuffe
 const HELD = ['EACCES', 'EBUSY', 'EPERM']
 const HELD_MILLISECONDS = 10_000
 const RETRY_MILLISECONDS = 100
-const remove = (folder) => fs.rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+const remove = (path) => fs.rmSync(path, { recursive: true, force: true, maxRetries: 10 })
 
 const codedError = (code, message, cause) => Object.assign(new Error(message, { cause }), { code })
 
@@ -86,7 +86,7 @@ export function createExchange(dist = `${root}/dist`, wait = pause) {
       flush(workspace)
       if (fs.existsSync(live)) move(live, `${workspace}/${former}`)
     } catch (error) {
-      fs.rmSync(record, { force: true })
+      remove(record)
       throw codedError('UPD_SWAP_BACKUP_FAIL', 'What runs could not be moved aside', error)
     }
     try {
@@ -102,7 +102,7 @@ export function createExchange(dist = `${root}/dist`, wait = pause) {
 
   /** Ends a trial well: the former version goes. */
   function keep() {
-    fs.rmSync(record, { force: true })
+    remove(record)
     flush(workspace)
     for (const name of fs.readdirSync(workspace)) {
       if (name.startsWith('backup_marwen_')) remove(`${workspace}/${name}`)
@@ -124,7 +124,7 @@ export function createExchange(dist = `${root}/dist`, wait = pause) {
       move(former, live)
       flush(dist)
     }
-    fs.rmSync(record, { force: true })
+    remove(record)
     return fs.existsSync(live)
   }
 
