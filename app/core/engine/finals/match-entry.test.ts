@@ -237,6 +237,16 @@ test('a match that a field device has given to somebody is known again, and can 
   expect(resultOf(state)).toBe('0-4 open')
 })
 
+test('whoever had won by a former rule loses once the same is saved again', () => {
+  const state = drawnBracketOf(2, 4)
+  const sides = [{ ...AHEAD, irm: 5 }, BEHIND]
+  enterSides(state, 4, sides)
+  const match = matchAt(state, 4)!
+  for (const side of match) side.FinWinLose = 1 - side.FinWinLose
+  enterSides(state, 4, sides)
+  expect([resultOf(state), matchAt(state, 0)![0].FinAthlete]).toEqual(['4-0 second', match[1].FinAthlete])
+})
+
 test('a bye cannot be entered', () => {
   const state = drawnBracketOf(4, 7)
   const before = structuredClone(state.finals)

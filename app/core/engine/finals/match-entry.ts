@@ -178,6 +178,12 @@ export function holds(state: FinalsState, match: Match, entry: MatchEntry): bool
   return match.every((row, side) => isSame(row, entered[side]!)) && isAbout(match, entry)
 }
 
+/** Whether this gives a match to the other side, be it only that another program or a former version decided otherwise. */
+export function turnsRound(state: FinalsState, match: Match, entry: MatchEntry): boolean {
+  const [before, after] = [winnerOf(match), winnerOf(previewMatch(state, match, entry))]
+  return before !== undefined && after !== undefined && before.FinMatchNo !== after.FinMatchNo
+}
+
 /** A match as it stands, in the form in which it was entered last. */
 export function entryOf(state: FinalsState, match: Match): Required<Pick<MatchEntry, 'mode' | 'sides'>> {
   const entries = ENTRY_MODES.map((mode) => ({ mode, sides: match.map((row) => READ[mode](row, state.event)) }))
@@ -194,7 +200,7 @@ export function enterMatch(state: FinalsState, matchNo: number, entry: MatchEntr
   const isEntered = entry.sides.some((side) => match.some((row) => row.FinMatchNo === side.matchNo))
   if (!isEntered) return true
   // What stands there already keeps its confirmation, and so a result that is none by its score alone.
-  const isNew = entry.confirm || !holds(state, match, entry)
+  const isNew = entry.confirm || !holds(state, match, entry) || turnsRound(state, match, entry)
   const change = () => isNew && write(state, match, entry, () => decide(state, match))
   changeMatch(state, match, change, entry.isHeld)
   computeFinalRanks(state)

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test, vi } from 'vitest'
 import { drawnBracketOf, enterSides } from '../../../../tests/support/brackets'
+import { matchAt } from '../../engine/finals/bracket'
 import { type MatchScreen, openMatchDialog } from './match-dialog'
 
 beforeAll(() => {
@@ -60,4 +61,15 @@ test('ends behind the decision go once somebody agrees, and are named before', a
   await vi.waitFor(() => expect(enterMatch).toHaveBeenCalled())
   const [, , entry] = enterMatch.mock.calls[0]!
   expect(entry).toMatchObject({ sides: [{ ends: ['30', '30', '30'] }, { ends: ['20', '20', '20'] }] })
+})
+
+test('the winner on show is saved, though a former version had given the match to the other side', async () => {
+  const state = drawnBracketOf(4, 8)
+  enterSides(state, 8, [{ arrows: 'LLLLLL', irm: 5 }, { arrows: 'JJJJJJ' }])
+  for (const side of matchAt(state, 8)!) side.FinWinLose = 1 - side.FinWinLose
+  const enterMatch = vi.fn(() => new Promise(() => {}))
+  openDialog(() => state, { enterMatch, holdsTeams: true, saveService: { isStored: () => new Promise(() => {}) } })
+  const dialog = [...document.querySelectorAll('.match-dialog')].at(-1)!
+  dialog.querySelector<HTMLElement>('[data-role=save]')!.click()
+  await vi.waitFor(() => expect(enterMatch).toHaveBeenCalled())
 })

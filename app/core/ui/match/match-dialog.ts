@@ -3,7 +3,7 @@ import { matchAt } from '../../engine/finals/bracket'
 import type { BracketDetail } from '../../engine/finals/bracket-detail'
 import { matchStatus } from '../../engine/finals/bracket-rounds'
 import { displayName, originOf } from '../../engine/finals/entrant-names'
-import type { MatchEntry } from '../../engine/finals/match-entry'
+import { type MatchEntry, turnsRound } from '../../engine/finals/match-entry'
 import { holdsBack } from '../../engine/finals/progression'
 import { phaseNamed } from '../../engine/locks/locks'
 import { storedInstead } from '../../http/save-failures'
@@ -241,8 +241,10 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       problem = t('finals.emptied', 'Nothing is entered. To delete the result, use “Clear match”.')
       return draw()
     }
+    const { state, match } = opened
     // Of a result that came from a phone, the winner may still have to be sent on.
-    const isToSend = !shown.isReadOnly && !screen.holdsTeams && holdsBack(opened.state, opened.match)
+    const isHeld = !screen.holdsTeams && holdsBack(state, match)
+    const isToSend = !shown.isReadOnly && (isHeld || turnsRound(state, match, playedFrom(draft, opened)))
     const behind = !shown.isReadOnly && textBehind(shown)
     if (behind && !(await mayDelete(behind))) return
     if (isToSend || behind || isChanged(draft, opened)) return save(playedFrom(draft, opened))

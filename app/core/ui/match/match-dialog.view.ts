@@ -67,7 +67,8 @@ export const renderModes = ({ draft: { mode }, opened: { state, match }, i18n, i
 export function renderConflict({ opened, draft, i18n }: ShownMatch, theirs: MatchEntry): Html {
   const { t } = i18n
   const { state, match } = opened
-  const scoresOf = (match: Match) => match.map((side) => scoreOf(state, side)).join('–')
+  const scoresOf = (match: Match) =>
+    match.map((side) => `${scoreOf(state, side)}${side.FinIrmType ? ` ${irmName(side.FinIrmType)}` : ''}`).join('–')
   const areSame = theirs.sides.every(({ matchNo, athlete }) =>
     match.some((row) => row.FinMatchNo === matchNo && row.FinAthlete === athlete),
   )
