@@ -2,6 +2,7 @@
 !include LogicLib.nsh
 
 Name "Marwen"
+Caption "Marwen"
 OutFile "${OUT}"
 Icon "marwen.ico"
 SilentInstall silent
@@ -24,7 +25,9 @@ Section
   ; Nobody can remove a folder in which a program runs.
   SetOutPath "$TEMP"
   ReadEnvStr $0 MARWEN_UPDATE_BASE_URL
+  ; An empty address would keep Marwen from its own.
   ${If} $0 == ""
+  ${AndIf} "${UPDATES}" != ""
     System::Call 'kernel32::SetEnvironmentVariable(t "MARWEN_UPDATE_BASE_URL", t "${UPDATES}")'
   ${EndIf}
   nsExec::ExecToStack '"$EXEDIR\node.exe" "$EXEDIR\tools\start.mjs"'
