@@ -51,6 +51,15 @@ test('who has not shot stands below a miss, in the row where he stood', () => {
   expect(placing(draft)).toEqual([2, 1, 3])
 })
 
+test.each([
+  ['a 10 that needed no second arrow', ['L', 'JJ', 'JI']],
+  ['a team without its third arrow', ['LL', 'JJJ', 'JII']],
+])('%s is not out by its sum', (_name, arrows) => {
+  const draft = draftOf(undefined, tie)
+  for (const [index, shot] of arrows.entries()) setArrows(draft, tie.ids[index]!, shot)
+  expect(isDecided(draft, 2)).toBe(false)
+})
+
 test('equal arrows decide nothing, nor does one that nobody has answered', () => {
   const draft = draftOf(undefined, tie)
   setArrows(draft, 1, 'J')

@@ -58,7 +58,9 @@ export function placing(draft: TieDraft): readonly number[] {
   return isMoved || !order.some((id) => arrows[id]) ? order : order.toSorted((a, b) => compare(draft, a, b))
 }
 
-const hasShotOff = ({ order, arrows }: TieDraft) => order.every((id) => arrows[id])
+/** Whether all have shot the same number of arrows: sums of more and fewer do not compare. */
+const hasShotOff = ({ order, arrows }: TieDraft) =>
+  order.every((id) => arrows[id] && arrows[id].length === arrows[order[0]!]?.length)
 
 /** Once everybody has shot: a row that moved under the hand of whoever types would take the next arrow. */
 function sort(draft: TieDraft) {
