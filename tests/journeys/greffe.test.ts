@@ -154,6 +154,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const page = await openPage({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/greffe', 'Registration desk')
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
     // One tap opens whoever stands far down the list, also out of the search, and shows him from the top.
     await page.getByRole('searchbox').tap()
     await page.locator('[data-role=list] button').last().tap()
