@@ -94,16 +94,19 @@ export function redraw(element: HTMLElement, content: Html) {
 
 /** Firefox marks a button as pressed only after the field that it takes the focus from has told of its change. */
 let isPressBeginning = false
+const endBeginning = () => {
+  isPressBeginning = false
+}
 globalThis.addEventListener?.(
   'mousedown',
   () => {
     isPressBeginning = true
-    setTimeout(() => {
-      isPressBeginning = false
-    })
+    setTimeout(endBeginning)
   },
   { capture: true },
 )
+// A tap presses and clicks at once, and its click draws before the next one.
+globalThis.addEventListener?.('mouseup', endBeginning, { capture: true })
 
 /** Draws once no button is being pressed: it would move away under the pointer, and hear nothing of it. */
 export function drawAfterPress(root: HTMLElement, draw: () => void) {

@@ -69,7 +69,7 @@ export function renderPaymentForm(
       <div class="greffe-collect">
         <input class="mw-input" name="reference" value="${draft.reference}" maxlength="80" placeholder="${reference}" aria-label="${reference}">
         ${club && html`<input class="mw-input" name="payerLabel" value="${draft.payerLabel}" maxlength="100" placeholder="${payer}" aria-label="${payer}">`}
-        <button class="mw-btn mw-btn--primary" data-lock-write>${club ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
+        <button class="mw-btn mw-btn--primary" data-once data-lock-write>${club ? t('greffe.actions.payClub', 'Collect for the club') : t('greffe.actions.pay', 'Collect')}</button>
       </div>
     </form>`
 }
