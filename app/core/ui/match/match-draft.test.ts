@@ -120,7 +120,7 @@ test('an end that nobody has typed yet moves no other: the match is over where i
   expect(decisionEnd(draft, opened)).toBe(4)
 })
 
-test.each<[string, number, (draft: ReturnType<typeof open>['draft']) => void, number[], number]>([
+test.each<[string, number, (draft: ReturnType<typeof open>['draft']) => void, number[], number, tie?: number]>([
   ['the closest arrow of the other side', 1, (draft) => setClosest(draft, 1, true), [5, 6], 5],
   [
     'a better arrow of the other side',
@@ -133,9 +133,10 @@ test.each<[string, number, (draft: ReturnType<typeof open>['draft']) => void, nu
     5,
   ],
   ['the closest arrow where the total counts', 0, (draft) => setClosest(draft, 1, true), [140, 140], 5],
-])('after a result alone, %s decides its shoot-off', (_name, EvMatchMode, correct, scores, winner) => {
+  ['the closest arrow where only the score told of it', 1, (draft) => setClosest(draft, 1, true), [5, 6], 5, 0],
+])('after a result alone, %s decides its shoot-off', (_name, EvMatchMode, correct, scores, winner, tie = 1) => {
   const state = drawnBracketOf(2, 4, { event: { EvMatchMode } })
-  enterSides(state, 4, [{ score: EvMatchMode ? 6 : 140, tie: 1 }, { score: EvMatchMode ? 5 : 140 }], 'result')
+  enterSides(state, 4, [{ score: EvMatchMode ? 6 : 140, tie }, { score: EvMatchMode ? 5 : 140 }], 'result')
   const opened = openMatch(state, matchAt(state, 4)!)
   const draft = draftMatch(opened)
   expect(hasShootOff(draft, previewOf(draft, opened), opened)).toBe(true)

@@ -78,6 +78,9 @@ export const lettersOf = (cells: readonly string[]) =>
     .join('')
     .trimEnd()
 
+/** Whether a result tells of a shoot-off: in the set system, nothing else leaves a lead of one. */
+const isShotOff = ([a = 0, b = 0]: readonly number[], { winAt }: MatchFormat) => winAt > 0 && Math.abs(a - b) === 1
+
 /** Whether the shoot-off beside a result alone is no more the one that its winner was announced with. */
 const isShotAnew = ({ typed, sides }: MatchDraft, { was }: OpenedMatch) =>
   !typed &&
@@ -90,11 +93,10 @@ const isShotAnew = ({ typed, sides }: MatchDraft, { was }: OpenedMatch) =>
 /** What the draft would enter. Where no score was typed, the stored one stays beside another shoot-off or status. */
 export function entryFrom(draft: MatchDraft, opened: OpenedMatch): Entry {
   const { typed } = draft
-  const { was } = opened
+  const { was, format } = opened
   const isAnew = isShotAnew(draft, opened)
-  const isTied = was.sides.some(({ tie }) => tie === WON_SHOOT_OFF)
-  // In the set system, the winner has a point for it.
-  const level = isTied && { score: Math.min(...was.sides.map(({ score = 0 }) => score)) }
+  const scores = was.sides.map(({ score = 0 }) => score)
+  const level = isShotOff(scores, format) && { score: Math.min(...scores) }
   return {
     mode: typed ?? was.mode,
     sides: draft.sides.map(({ matchNo, athlete, arrows, ends, tiebreak, closest, irm }, index) => {
@@ -189,10 +191,12 @@ export function hasShootOff(draft: MatchDraft, preview: Match, { state, was, for
   if (draft.sides.some(({ tiebreak, closest }) => closest || tiebreak.some(Boolean))) return true
   const mode = draft.typed ?? was.mode
   const winner = winnerOf(preview)
-  if (mode === 'result') return isPlayed(preview, format) && (!winner || winner.FinTie === WON_SHOOT_OFF)
+  const scores = bothSides(preview, (side) => scoreOf(state, side))
+  if (mode === 'result') {
+    return isPlayed(preview, format) && (!winner || winner.FinTie === WON_SHOOT_OFF || isShotOff(scores, format))
+  }
   const isComplete = draft.sides.every((side) => side[mode === 'arrows' ? 'arrows' : 'ends'].every(Boolean))
-  const [a, b] = bothSides(preview, (side) => scoreOf(state, side))
-  return isComplete && a === b && !winner
+  return isComplete && scores[0] === scores[1] && !winner
 }
 
 /** Whether the shoot-off leaves open who has won. */
