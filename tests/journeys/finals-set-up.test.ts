@@ -5,7 +5,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, whenFocused } from './support/screens'
 
 /** Four events of archers and two of teams, the second one mixed. In the first two events, two archers share a rank. */
 function competitionWithTie() {
@@ -126,6 +126,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await closed(page)
     await press(page, 'Targets and times')
     await dialog(page).locator('input[value="6B"]').waitFor()
+    await whenFocused(dialog(page))
     await page.keyboard.press('Escape')
     await closed(page)
 

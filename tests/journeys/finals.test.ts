@@ -6,7 +6,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, whenFocused } from './support/screens'
 
 /** Seven archers for a bracket of four; the fourth and the fifth have the same score. */
 function competitionWithTie() {
@@ -26,12 +26,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
   const ready = (page: Page) => page.getByRole('button', { name: 'Enter score' })
   const dialog = (page: Page) => page.getByRole('dialog')
-  /** A key that comes before the cursor is lost. */
-  const cursor = (page: Page) => dialog(page).locator('[data-scores]:focus')
 
   /** Types a match end by end, and saves it by the Enter after its last arrow. */
   async function play(page: Page, first: string, second: string) {
-    await cursor(page).waitFor()
+    await whenFocused(dialog(page))
     for (let end = 0; end < 9; end += 3)
       await page.keyboard.type(first.slice(end, end + 3) + second.slice(end, end + 3))
     await page.keyboard.press('Enter')
@@ -91,7 +89,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     // The bronze match comes first, with a shoot-off that the arrows leave open, then the final by its end totals.
     await expect.poll(() => ready(page).count()).toBe(2)
     await ready(page).nth(1).click()
-    await cursor(page).waitFor()
+    await whenFocused(dialog(page))
     await page.keyboard.type('9'.repeat(30 + 2))
     await page.keyboard.press('Enter')
     await page.keyboard.press('Space')
@@ -118,7 +116,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     // Typed again from the first total on, each stays with its side.
     await page.locator('[data-match="0"]').click()
-    await cursor(page).waitFor()
+    await whenFocused(dialog(page))
     for (const total of ['26', '24', '29', '21', '29', '28']) {
       await page.keyboard.type(total)
       await page.keyboard.press('Enter')

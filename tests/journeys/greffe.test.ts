@@ -8,7 +8,7 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { readPrinted } from './support/printed'
-import { openScreen, read } from './support/screens'
+import { openScreen, read, whenFocused } from './support/screens'
 
 const competition = createCompetition({ archers: 12, arrows: 0 })
 const [anne, bob, zoe, max, late] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
@@ -144,6 +144,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     await page.getByRole('button', { name: 'Settings' }).last().click()
     const organizer = page.getByLabel('Organiser (club, association)')
+    await whenFocused(page.getByRole('dialog'))
     await organizer.fill('Archers du Lac')
     await page.keyboard.type(max.licence)
     await press(page, 'Enter')

@@ -8,7 +8,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { read } from './support/screens'
+import { read, whenFocused } from './support/screens'
 
 const focused = (page: Page) =>
   page.evaluate(() => (document.activeElement!.ariaLabel ?? document.activeElement!.textContent).trim())
@@ -68,6 +68,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const rule = page.getByRole('dialog', { name: 'Arc classique' })
     await rule.getByText('This phase is locked').waitFor()
     expect(await rule.getByRole('button', { name: 'Save' }).isDisabled()).toBe(true)
+    await whenFocused(rule)
     await page.keyboard.press('Escape')
     await press(page, 'Back to the tournament')
     await press(page, 'Judges and field crew')

@@ -11,6 +11,9 @@ export async function openScreen(page: Page, address: string, heading: string) {
 /** What a press has brought up is read before the next one: so soon, that counts as the second half of the first. */
 export const read = (page: Page) => page.waitForTimeout(750)
 
+/** A dialog takes the focus with its first frame. A key that comes before is lost. */
+export const whenFocused = (dialog: Locator) => dialog.locator(':focus').waitFor()
+
 /** Presses a button once more, or what has come up in its place, as a person does. */
 export async function pressAgain(control: Locator, key?: string) {
   await control.waitFor()
