@@ -46,21 +46,34 @@ test.each([
 })
 
 test('ends behind the decision go once somebody agrees, and are named before', async () => {
-  const state = drawnBracketOf(4, 8)
+  let state = drawnBracketOf(4, 8)
+  let tell = () => {}
   const shot = [{ ends: [30, 30, 30, 27, 28] }, { ends: [20, 20, 20, 29, 26] }]
   enterSides(state, 8, shot, 'totals')
   const enterMatch = vi.fn((..._args: unknown[]) => new Promise(() => {}))
-  openDialog(() => state, { enterMatch, saveService: { isStored: () => new Promise(() => {}) } })
+  openDialog(() => state, {
+    ...{ enterMatch, saveService: { isStored: () => new Promise(() => {}) } },
+    onChange(_dialog: Element, listener: () => void) {
+      tell = listener
+    },
+  })
   const press = (button: string) => vi.waitFor(() => document.querySelector<HTMLElement>(button)!.click())
   await press('.match-dialog [data-role=save]')
   await vi.waitFor(() => expect(document.querySelector('.mw-confirm')?.textContent).toContain('{ends}'))
   await press('.mw-confirm [data-mw-modal-close=cancel]')
   await press('.match-dialog [data-role=save]')
   expect(enterMatch).not.toHaveBeenCalled()
+  // What a colleague stores meanwhile was not seen.
+  state = structuredClone(state)
+  enterSides(state, 8, [{ ends: [25] }, { ends: [26] }], 'totals')
+  tell()
   await press('.mw-confirm [data-role=confirm]')
   await vi.waitFor(() => expect(enterMatch).toHaveBeenCalled())
   const [, , entry] = enterMatch.mock.calls[0]!
-  expect(entry).toMatchObject({ sides: [{ ends: ['30', '30', '30'] }, { ends: ['20', '20', '20'] }] })
+  expect(entry).toMatchObject({
+    sides: [{ ends: ['30', '30', '30'] }, { ends: ['20', '20', '20'] }],
+    was: { sides: [{ ends: ['30', '30', '30', '27', '28'] }, {}] },
+  })
 })
 
 test('the winner on show is saved, though a former version had given the match to the other side', async () => {
@@ -72,4 +85,23 @@ test('the winner on show is saved, though a former version had given the match t
   const dialog = [...document.querySelectorAll('.match-dialog')].at(-1)!
   dialog.querySelector<HTMLElement>('[data-role=save]')!.click()
   await vi.waitFor(() => expect(enterMatch).toHaveBeenCalled())
+})
+
+test('no stray key wins an end by "Save mine" either', async () => {
+  const state = drawnBracketOf(4, 8)
+  enterSides(state, 8, [{ ends: [30, 30] }, { ends: [20, 20] }], 'totals')
+  const stored = { mode: 'totals', sides: [] }
+  const enterMatch = vi.fn()
+  const isStored = () => Promise.reject(Object.assign(new Error(), { code: 'SCORE_CHANGED', stored }))
+  openDialog(() => state, { enterMatch, saveService: { isStored } })
+  const dialog = [...document.querySelectorAll('.match-dialog')].at(-1)!
+  const press = (role: string) => vi.waitFor(() => dialog.querySelector<HTMLElement>(`[data-role=${role}]`)!.click())
+  const type = (key: string) =>
+    dialog.querySelector('[data-scores]')!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  for (const key of '27') type(key)
+  await press('save')
+  await vi.waitFor(() => expect(dialog.querySelector('[data-role=mine]')).toBeTruthy())
+  for (const key of '272') type(key)
+  await press('mine')
+  expect(enterMatch).toHaveBeenCalledTimes(1)
 })

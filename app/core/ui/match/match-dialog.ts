@@ -185,7 +185,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     redraw(find(modal, 'footer'), renderFooter(typed))
   }
 
-  async function save(entry: MatchEntry, was: MatchEntry = shown.opened.was) {
+  async function save(entry: MatchEntry, was: MatchEntry) {
     if (isSaving || !(await mayHandOver(screen, code, matchNo, entry))) return
     isSaving = true
     problem = ''
@@ -228,7 +228,8 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     return isMeant
   }
 
-  async function saveDraft() {
+  /** Saves what is typed over what stood there, or over what a colleague has entered since and was shown. */
+  async function saveDraft(seen?: MatchEntry) {
     scores.settle()
     const { draft, opened } = shown
     const impossible = findImpossible()
@@ -247,7 +248,9 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     const isToSend = !shown.isReadOnly && (isHeld || turnsRound(state, match, playedFrom(draft, opened)))
     const behind = !shown.isReadOnly && textBehind(shown)
     if (behind && !(await mayDelete(behind))) return
-    if (isToSend || behind || isChanged(draft, opened)) return save(playedFrom(draft, opened))
+    if (seen || isToSend || behind || isChanged(draft, opened)) {
+      return save(playedFrom(draft, opened), seen ?? opened.was)
+    }
     controller.close('unchanged')
   }
 
@@ -327,13 +330,14 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   on(modal, 'keydown', '[name^=closest-]', (_box, { key }) => {
     if (key === 'Enter') finish()
   })
-  on(modal, 'click', '[data-role=save]', saveDraft)
-  on(modal, 'click', '[data-role=mine]', () => save(playedFrom(shown.draft, shown.opened), theirs))
+  on(modal, 'click', '[data-role=save]', () => saveDraft())
+  on(modal, 'click', '[data-role=mine]', () => saveDraft(theirs))
   on(modal, 'click', '[data-role=theirs]', () => {
     controller.close('dropped')
     screen.refresh()
   })
   on(modal, 'click', '[data-role=clear]', async () => {
+    const { match, was } = shown.opened
     const isConfirmed = await openConfirmDialog({
       i18n,
       title: t('finals.clearMatch', 'Clear match'),
@@ -341,7 +345,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
       confirmLabel: t('finals.clearMatch', 'Clear match'),
       danger: true,
     })
-    if (isConfirmed) await save(clearedEntry(shown.opened.match))
+    if (isConfirmed) await save(clearedEntry(match), was)
   })
   on(modal, 'click', '[data-role=swap]', async () => {
     controller.close('dropped')
