@@ -9,7 +9,7 @@ import { createVault } from '../../core/node/vault'
 import { UPDATE_BASE_URL } from '../../core/updates/update-config'
 import { createDesktopDbService } from '../services/desktop-db.service'
 import { createDesktopUpdateService } from '../services/desktop-update.service'
-import { type BrowserWindow, openBrowserWindow } from '../shell/browser-window'
+import { type BrowserWindow, hasDisplay, openBrowserWindow } from '../shell/browser-window'
 import type { Page } from '../shell/page'
 import { startPageServer } from '../shell/page-server'
 import { platform } from '../shell/platform/current'
@@ -86,7 +86,7 @@ export async function startDesktop(page: Page) {
     console.log(`Marwen runs at ${address}\nOpen this address in a browser here; Ctrl+C ends Marwen.`)
     tellUp()
     // Most start it there by a double click, and see nothing of that.
-    if (process.platform === 'win32') {
+    if (process.platform === 'win32' && hasDisplay()) {
       window = showInUsualBrowser(address, bridge.hasPages)
       // The page of the former version goes on.
       if (!process.env.MARWEN_TAKES_OVER) await window.show()

@@ -82,7 +82,7 @@ async function openPage({ events, send }: ReturnType<typeof connectDevtools>, ad
 }
 
 /** Windows and macOS name no display; an empty name asks for none there, too. */
-function hasDisplay() {
+export function hasDisplay() {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   const isNamed = !['win32', 'darwin'].includes(process.platform)
   return isNamed ? Boolean(DISPLAY || WAYLAND_DISPLAY) : DISPLAY !== ''
