@@ -15,11 +15,14 @@ function nameOf(element: Element): string {
   return isChoice(element) ? `@${field}=${element.value}` : `@${field}`
 }
 
-/** By what a node is known again, the surest first: its name or that of the first field in it, its class, its kind. */
+/**
+ * By what a node is known again, the surest first: its name, where it leads or the name of the first field in it, its class,
+ * its kind.
+ */
 const TRAITS: ((node: Node) => string)[] = [
   (node) => {
     if (!(node instanceof Element)) return ''
-    const name = nameOf(node)
+    const name = nameOf(node) || node.getAttribute('href')
     if (name) return node.nodeName + name
     const field = node.querySelector(FIELDS)
     return field ? `${node.nodeName}>${nameOf(field)}` : ''

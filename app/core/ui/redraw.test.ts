@@ -102,6 +102,17 @@ test('keeps focus and text with their row when rows come and change places', asy
   ).toEqual(['3C!', '', '', '1A'])
 })
 
+test('leaves the focus on the link that was followed', async () => {
+  const menu = (current: string) =>
+    ['home', 'field', 'results']
+      .map((name) => `<a name="${name}" class="entry ${name === current && 'is-active'}" href="#/${name}">${name}</a>`)
+      .join('')
+  await call('start', menu('results'))
+  await page.locator('[name=home]').focus()
+  await call('redraw', menu('home'))
+  expect(await focused()).toBe('home')
+})
+
 test('leaves sections as their user folds them, until the markup says something else', async () => {
   const section = (open: string, title = 'More') =>
     `<details ${open && 'open data-open'}><summary>${title}</summary>Text</details>`
