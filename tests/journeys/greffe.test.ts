@@ -125,6 +125,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.locator('button:focus', { hasText: 'Keep it' }).waitFor()
     await page.keyboard.type(anne.licence)
     await press(page, 'Enter')
+    expect(await page.getByRole('dialog').count()).toBe(1)
+    await press(page, 'Enter')
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
     expect(await page.getByRole('article').locator('s').count()).toBe(0)
 

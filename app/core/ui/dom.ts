@@ -37,6 +37,19 @@ export function typeIn(field?: HTMLInputElement | null) {
   field?.select()
 }
 
+/** Lets the first click into a field select what it holds, as Tab does: what is typed there takes its place. */
+export function selectOnClick(root: HTMLElement, selector: string) {
+  let before: Element | null
+  const look = () => {
+    before = document.activeElement
+  }
+  root.addEventListener('mousedown', look, { capture: true })
+  on(root, 'click', selector, (field) => {
+    // Whoever has marked a part of it means that part.
+    if (field !== before && field.selectionStart === field.selectionEnd) field.select()
+  })
+}
+
 const leavings = new Map<AbortController, Element>()
 
 /** Tells that the element has left the page, at the latest once the next screen asks for its own. */

@@ -4,7 +4,7 @@ import settingsIcon from 'lucide-static/icons/settings.svg?raw'
 import type { LedgerClub, LedgerPerson } from '../../core/engine/greffe/ledger'
 import { PAYMENT_METHODS, type PaymentMethod } from '../../core/engine/greffe/records'
 import { competitionPage } from '../../core/ui/competition-page'
-import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
+import { afterPaint, find, on, redraw, selectOnClick, whileShown } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
@@ -256,7 +256,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
     detail,
     hasOpen: () => panes.classList.contains('has-open'),
     /** A barcode reader types the licence and presses Enter, wherever the focus is. */
-    openLicence: (typed) => openOther(vm.holders().of(typed)),
+    openLicence: (typed) => openOther(vm.holders().of(typed) ?? vm.holders().behind(typed)?.person),
     takeScan(field) {
       const found = takeOutLicence(field, vm)
       // What is left of a note is saved before another archer is open.
@@ -320,6 +320,7 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
   on<HTMLElement>(detail, 'click', '[data-check-in]', ({ dataset }) => vm.checkIn(person(), dataset.checkIn === '1'))
 
   const draftOf = () => vm.draftOf(view.selected!)
+  selectOnClick(detail, '[name=amount]')
   on(detail, 'input', '[name=amount]', ({ value }) =>
     Object.assign(draftOf(), { amount: value || undefined, isUnreadable: false }),
   )

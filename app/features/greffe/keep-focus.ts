@@ -72,6 +72,8 @@ export function keepFocus(container: HTMLElement, desk: Desk) {
   })
 
   search.addEventListener('keydown', (event) => {
+    // Who was sought is found: a click has only taken the selection away, which the next scan replaces.
+    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !isSeeking && hasOpen()) search.select()
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       event.preventDefault()
       openNext(event.key === 'ArrowDown' ? 1 : -1)

@@ -9,7 +9,7 @@ import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
 import { writeDay } from '../../core/i18n/typed'
 import { normalizeSearchText, searchFor } from '../../core/search'
-import { on, redraw, typeIn } from '../../core/ui/dom'
+import { on, redraw, selectOnClick, typeIn } from '../../core/ui/dom'
 import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { searchField } from '../../core/ui/search-field'
@@ -288,6 +288,7 @@ export function bindScoring(content: HTMLElement, vm: RoundRobinViewModel) {
     }
   }
 
+  selectOnClick(content, '[data-match] [name=end]')
   on(content, 'input', '[data-match] [name=end]', (field) => {
     // A French keyboard has its digits behind Shift.
     if (/\D/.test(field.value)) field.value = field.value.replace(/\D/g, '')
