@@ -229,9 +229,15 @@ function renderArcher(vm: RegistrationsViewModel, archer: ArcherViewModel, detai
 
 /**
  * Shows one archer, registered or not, with all sessions of the competition. Whoever is registered is shown in a session
- * of his own, the others in the given one.
+ * of his own, the others in the given one. Whose licence was typed is known before his card is read.
  */
-export async function openArcher(vm: RegistrationsViewModel, archerCode: string, onClose: () => void, session = 0) {
+export async function openArcher(
+  vm: RegistrationsViewModel,
+  archerCode: string,
+  onClose: () => void,
+  session = 0,
+  isByLicence = false,
+) {
   if (!archerCode.trim()) {
     const { t } = vm.i18n
     return vm.toastService.info(
@@ -241,7 +247,8 @@ export async function openArcher(vm: RegistrationsViewModel, archerCode: string,
       ),
     )
   }
-  openArcherCard(vm, await vm.registrationService.getArcher(vm.tournamentId, archerCode), onClose, session)
+  const card = await vm.registrationService.getArcher(vm.tournamentId, archerCode)
+  openArcherCard(vm, card, onClose, session).toggleAttribute('data-hasty', isByLicence)
 }
 
 export function openArcherCard(
@@ -301,4 +308,5 @@ export function openArcherCard(
   })
   on(element, 'click', '[data-role=remove]', (button) => removeRegistration(vm, entryIn(button)))
   on(element, 'click', '[data-role=fix-flags]', (button) => fixFlags(vm, entryIn(button)))
+  return element
 }

@@ -7,6 +7,7 @@ import filterIcon from 'lucide-static/icons/list-filter.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
 import uploadIcon from 'lucide-static/icons/upload.svg?raw'
 import { sum } from '../../core/collections'
+import { folded } from '../../core/db/folded'
 import { clubBadgeOperations } from '../../core/engine/club-badges/club-badges.operations'
 import { registrationImportOperations } from '../../core/engine/registration-import/registration-import.operations'
 import type { SessionRegistrations } from '../../core/engine/registrations/registration'
@@ -136,7 +137,8 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   function goOn() {
     if (matchMedia('(hover: hover)').matches) search.focus()
   }
-  const open = (archerCode: string, session = kept.session) => openArcher(vm, archerCode, goOn, session)
+  const open = (archerCode: string, session = kept.session, isByLicence = false) =>
+    openArcher(vm, archerCode, goOn, session, isByLicence)
 
   /** A search shows the sessions in which it finds somebody, and says once that there is none. */
   function showFound() {
@@ -178,14 +180,21 @@ export function bind(container: HTMLElement, vm: RegistrationsViewModel) {
   }
 
   bindScreenControls(container)
-  bindComboboxes(container, vm.i18n, { archer: vm.findArchers })
+  bindComboboxes(container, vm.i18n, { archer: vm.findArchers }, (options) => {
+    const [found, ...others] = options.filter(({ value }) => newArcherIn(value) === undefined)
+    return others.length ? undefined : found
+  })
+  let typed = ''
+  on(container, 'input', '[name=archer]', ({ value }) => {
+    typed = value
+  })
   on(container, 'change', '[name=archer]', async (input) => {
     const chosen = chosenIn(input)
     if (!chosen) return
     input.value = ''
-    const typed = newArcherIn(chosen.value)
-    if (typed === undefined) return open(chosen.value)
-    const card = await askForNewArcher(vm, typed)
+    const newcomer = newArcherIn(chosen.value)
+    if (newcomer === undefined) return open(chosen.value, undefined, folded(typed.trim()) === folded(chosen.value))
+    const card = await askForNewArcher(vm, newcomer)
     if (card) openArcherCard(vm, card, goOn, kept.session)
   })
   const filterLater = afterPaint(() => {

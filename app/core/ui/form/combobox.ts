@@ -54,6 +54,8 @@ interface Shown {
   isTooShort: boolean
   options: Options
   active: number
+  /** Enter was pressed before the answer to what is typed. */
+  isEntered?: boolean
   /** Why the source could not be asked. */
   problem: string
 }
@@ -97,9 +99,15 @@ function noticeOf({ typed, answered, isTooShort, options, problem }: Shown, { t 
  *
  *     bindComboboxes(container, i18n, { club: optionsOf(clubs), archer: (typed) => service.searchArchers(typed) })
  *
- * A choice is heard as a `change` of its field, and read by `chosenIn`.
+ * A choice is heard as a `change` of its field, and read by `chosenIn`. Barcode readers press Enter before there is an
+ * answer: where `onlyOne` is given, that chooses what it finds alone among the options.
  */
-export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Record<string, OptionSource>) {
+export function bindComboboxes(
+  root: HTMLElement,
+  i18n: Translator,
+  sources: Record<string, OptionSource>,
+  onlyOne?: (options: Options) => Option | undefined,
+) {
   const list = document.createElement('div')
   list.className = 'mw-menu mw-options'
   list.popover = 'manual'
@@ -133,7 +141,7 @@ export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Rec
   const follow = () => (shown?.input.isConnected ? place(list, shown.input) : close())
 
   function open(input: HTMLInputElement, typed: string) {
-    if (shown?.input === input) shown.typed = typed
+    if (shown?.input === input) Object.assign(shown, { typed, isEntered: false })
     else {
       close()
       shown = { input, typed, answered: null, isTooShort: false, options: [], active: -1, problem: '' }
@@ -179,6 +187,15 @@ export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Rec
       draw()
     }
     isAsking = false
+    if (shown?.isEntered) enterAnswer(shown)
+  }
+
+  function enterAnswer(answered: Shown) {
+    answered.isEntered = false
+    const option = onlyOne?.(answered.options)
+    if (option) choose(option)
+    // The next scan takes the place of this one.
+    else answered.input.select()
   }
 
   function choose(option: Option) {
@@ -235,6 +252,7 @@ export function bindComboboxes(root: HTMLElement, i18n: Translator, sources: Rec
       else if (key === 'ArrowDown') activate(active < last ? active + 1 : 0)
       else if (key === 'ArrowUp') activate(active > 0 ? active - 1 : last)
       else if (option) choose(option)
+      else if (onlyOne) shown.isEntered = true
     },
     true,
   )
