@@ -24,11 +24,13 @@ const READER_MILLISECONDS = 100
 /** A hand takes more, also where it rolls over neighbouring keys. */
 const HAND_MILLISECONDS = 50
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'CapsLock']
-/** What nobody types as scores. */
-const SIGN = /[^\dA-Z]./i
+/** Shorter ones begin with their sign. */
+const SIGNED = /^@./
 const SHORTEST_WITHOUT_SIGN = 5
 
 interface Heard {
+  /** Whether a hand may mean the key. */
+  isKnown: (event: KeyboardEvent) => boolean
   type: (event: KeyboardEvent) => void
   /** Gets the whole code. */
   scan: (code: string) => void
@@ -38,21 +40,27 @@ interface Heard {
  * Tells a barcode reader from a hand where letters and digits mean something by themselves: each key waits until no other
  * one has followed at once.
  */
-export function hearReader({ type, scan }: Heard) {
+export function hearReader({ isKnown, type, scan }: Heard) {
   let keys: KeyboardEvent[] = []
   let pause: ReturnType<typeof setTimeout> | undefined
+
+  function isCode(text: string): boolean {
+    if (SIGNED.test(text)) return true
+    const isAtOnce = () =>
+      keys.every(({ timeStamp }, at) => !at || timeStamp - keys[at - 1]!.timeStamp < HAND_MILLISECONDS)
+    return keys.length >= SHORTEST_WITHOUT_SIGN && (!keys.every(isKnown) || isAtOnce())
+  }
 
   /** Passes on what was heard; answers whether it was a code. */
   function end(): boolean {
     clearTimeout(pause)
     const heard = keys
-    keys = []
     const text = heard.map(({ key }) => key).join('')
-    const isAtOnce = heard.every((event, at) => !at || event.timeStamp - heard[at - 1]!.timeStamp < HAND_MILLISECONDS)
-    const isCode = SIGN.test(text) || (isAtOnce && text.length >= SHORTEST_WITHOUT_SIGN)
-    if (isCode) scan(text)
+    const wasCode = isCode(text)
+    keys = []
+    if (wasCode) scan(text)
     else for (const event of heard) type(event)
-    return isCode
+    return wasCode
   }
 
   return {

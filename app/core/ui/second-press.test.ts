@@ -60,10 +60,15 @@ test('whoever is in a hurry tries again what he has missed, presses the next but
   for (const name of ['click', 'keydown']) document.querySelector('main')!.addEventListener(name, heard)
   const [one, other, save, next] = document.querySelectorAll('button')
   const [score, golds] = document.querySelectorAll('input')
+  now += 10_000
   tap(document.querySelector('main')!)
   tap(one!)
   tap(other!, 50)
   key(score!)
+  // Half of the first press.
+  now += 35
+  key(golds!)
+  now += 150
   key(golds!)
   key(golds!, '9')
   tap(next!)
@@ -92,6 +97,7 @@ test('a label passes its press on to its box, and the second one takes nothing b
 test.each([
   ['what now takes back what it did', '<button>Welcome</button>', say('Cancel the check-in'), 1],
   ['what calls the next archer', '<button data-once>Next</button>', stay, 3],
+  ['what confirms card after card', '<button data-once>Confirm 256 points</button>', say('Confirm 270 points'), 3],
 ])('whoever goes on pressing twice a second, %s', (_name, markup, change, times) => {
   document.body.innerHTML = `<main>${markup}</main>`
   const heard = vi.fn()
@@ -104,4 +110,59 @@ test.each([
     now += 500
   }
   expect(heard).toHaveBeenCalledTimes(times)
+})
+
+test.each([
+  ['on a card that takes scores, each but the half of one', '<div data-scores tabindex="0"></div>', 3],
+  ['on a card that would be confirmed unread, the first', '<div data-scores data-once tabindex="0"></div>', 1],
+  ['in a field, each but the half of one', '<input>', 3],
+  ['on a stepper, all', '<button>+</button>', 4],
+])('hears of four quick Enters, %s', (_name, markup, times) => {
+  document.body.innerHTML = `<main>${markup}</main>`
+  const heard = vi.fn()
+  document.querySelector('main')!.addEventListener('keydown', heard)
+  now += 10_000
+  for (const wait of [0, 35, 150, 150]) {
+    now += wait
+    key(document.querySelector('main')!.firstElementChild!)
+  }
+  expect(heard).toHaveBeenCalledTimes(times)
+})
+
+test('where Enter only saves what is chosen, it does so as soon as its card is there', () => {
+  document.body.innerHTML = '<main><input></main><div role="dialog"><form><input></form></div>'
+  const heard = vi.fn()
+  const [search, target] = document.querySelectorAll('input')
+  target!.addEventListener('keydown', heard)
+  for (const isHasty of [false, true]) {
+    document.querySelector('form')!.toggleAttribute('data-hasty', isHasty)
+    now += 10_000
+    key(search!)
+    now += 35
+    key(target!)
+    now += 150
+    key(target!)
+    expect(heard).toHaveBeenCalledTimes(Number(isHasty))
+  }
+})
+
+test('digits that nothing takes press no button by their Enter', () => {
+  document.body.innerHTML = '<main><button>1/4 final</button></main>'
+  const heard = vi.fn()
+  const button = document.querySelector('button')!
+  button.addEventListener('keydown', ({ key }) => key === 'Enter' && heard())
+  // A match is saved, and gives the focus back, while the next total is being typed.
+  for (const typedOn of [button, document.body]) {
+    for (const wait of [10_000, 300]) {
+      now += wait
+      key(typedOn, '2')
+      key(button)
+    }
+    now += 300
+    key(button)
+    expect(heard).not.toHaveBeenCalled()
+  }
+  now += 750
+  key(button)
+  expect(heard).toHaveBeenCalledOnce()
 })

@@ -1,11 +1,18 @@
+import { isDigit } from './scores/keys'
+
 /** So soon after a press, nobody has read what it has brought up. */
 export const UNREAD_MILLISECONDS = 700
+/** So soon after one, an Enter in a field is the same press of a hand that trembles. */
+const SAME_PRESS_MILLISECONDS = 100
 /** In pixels. */
 const SAME_PLACE = 24
 
 const CONTROLS = 'a, button, summary, label'
-const FIELDS = 'input, select, textarea, [data-scores], [data-moves] button'
+const TYPED_IN = 'input, select, textarea, [data-scores]'
+const FIELDS = `${TYPED_IN}, [data-moves] button`
 const FORMS = 'form, [role=dialog], main'
+/** Where Enter only saves what is chosen: nobody has to read it first. */
+const HASTY = '[data-hasty]'
 /** What a second press would take back, or do to whoever is next. */
 const ONCE = '[data-once], [target=_blank], summary, button[aria-expanded], [type=checkbox], label:has([type=checkbox])'
 
@@ -35,7 +42,11 @@ const controlOf = ({ target }: Event) => (target as Element).closest(CONTROLS) ?
 
 let tap: Tap | undefined
 let enter: (Press & { form: Element | null }) | undefined
+/** When Enter was pressed last, heard or not, and nothing else since. */
+let enteredAt = Number.NEGATIVE_INFINITY
 let isTwice = false
+/** Digits were typed where nothing takes them: their Enter was meant for a field, too. */
+let isAstray = false
 
 /** Whether the last press was one more on the same control. */
 export const isPressedTwice = () => isTwice
@@ -66,14 +77,22 @@ const formOf = (control: Element) => (control.matches(FIELDS) ? control.closest(
 function isSecondEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
   const control = target as Element
   const isSame = control === enter?.control
-  if (repeat) return !isSame || !control.matches('textarea')
-  if (!enter || timeStamp - enter.at > UNREAD_MILLISECONDS) return false
+  const isText = control.matches('textarea')
+  if (repeat) return !isSame || !isText
+  const isField = control.matches(FIELDS) && !isText
+  if (isField && timeStamp - enteredAt < SAME_PRESS_MILLISECONDS) return true
+  if (!enter || timeStamp - enter.at > UNREAD_MILLISECONDS || (isField && control.closest(HASTY))) return false
   return isSame ? isChanged(enter) : !enter.form || enter.form !== formOf(control)
 }
 
 /** Tells that what a press has asked for comes up only now, and is read from now on. */
 export function startReading() {
   for (const press of [tap, enter]) if (press) press.at = performance.now()
+}
+
+/** Tells that a card has taken the last Enter, which was pressed beside it. */
+export function takeEnter(control: Element) {
+  if (enter) Object.assign(enter, { control, said: saidBy(control), form: formOf(control) })
 }
 
 /** Tells that a press has brought a document, a file or the next archer: the second one brings no other. */
@@ -84,8 +103,9 @@ export function hearOnce() {
 function drop(event: Event, press?: Press) {
   event.preventDefault()
   event.stopImmediatePropagation()
-  // Who goes on pressing has not read it yet.
-  if (press && saidBy(controlOf(event)) !== press.said) press.at = event.timeStamp
+  const control = controlOf(event)
+  // Who goes on pressing has not read it yet. What leads from card to card only waits for its time.
+  if (press && saidBy(control) !== press.said && !control.matches('[data-once]')) press.at = event.timeStamp
 }
 
 /** Keeps the second press of a hand that trembles, or of a double click by habit, from meeting what the first has brought up. */
@@ -120,6 +140,7 @@ export function ignoreSecondPresses() {
       // Keys press without a place.
       if (isPassedOn || !event.detail) return
       enter = undefined
+      isAstray = false
       if (isSecondTap(event)) return drop(event, tap)
       const control = controlOf(event)
       isTwice = isRepeated(control, at, tap)
@@ -132,17 +153,26 @@ export function ignoreSecondPresses() {
   window.addEventListener(
     'keydown',
     (event) => {
+      const { key, timeStamp: at } = event
       const control = event.target as Element
       // Whatever is typed in between is meant for what stands there.
-      if (event.key !== 'Enter') {
+      if (key !== 'Enter') {
         enter = undefined
+        enteredAt = Number.NEGATIVE_INFINITY
         tap = undefined
         isTwice = false
-      } else if (isSecondEnter(event)) drop(event, enter)
-      else {
-        isTwice = isRepeated(control, event.timeStamp, enter)
-        enter = { control, said: saidBy(control), at: event.timeStamp, form: formOf(control) }
+        if (isDigit(event)) isAstray = !control.matches(TYPED_IN)
+        else if (/^( |Tab|Arrow)/.test(key)) isAstray = false
+        return
       }
+      const isMeantElsewhere = isAstray && control.matches(CONTROLS)
+      const isHeard = !isMeantElsewhere && !isSecondEnter(event)
+      isAstray = false
+      enteredAt = at
+      if (isHeard) isTwice = isRepeated(control, at, enter)
+      else drop(event, enter)
+      if (isHeard || isMeantElsewhere)
+        enter = { control, said: saidBy(control), at, form: formOf(control), isEnough: isMeantElsewhere }
     },
     true,
   )

@@ -17,12 +17,6 @@ export const createViewModel = createBeursaultViewModel
 
 const DIGITS = 2
 
-/**
- * So soon after one that ends a number, an Enter is the same press of a hand that trembles, and skips no zone. Whoever
- * leaves an empty zone out on purpose takes longer.
- */
-const SAME_PRESS_MILLISECONDS = 100
-
 /** The zones from the centre outwards. */
 const zonesOf = ({ state: { top } }: BeursaultViewModel) => Array.from({ length: top }, (_, index) => top - index)
 
@@ -194,14 +188,10 @@ export function bind(container: HTMLElement, vm: BeursaultViewModel) {
     if (shown[row + 1]) select(grid(), { row: row + 1, column: 0 })
     else entry.at = null
   }
-  /** When a number was last ended by Enter. */
-  let endedAt = 0
   /** Goes on zone by zone: whoever types a card again follows it to its end, as on a line that was empty. */
-  function goOn(isTyped: boolean) {
+  function goOn() {
     const { at } = entry
-    const now = performance.now()
-    if (!at || (!isTyped && now - endedAt < SAME_PRESS_MILLISECONDS)) return
-    if (isTyped) endedAt = now
+    if (!at) return
     if (at.column + 1 < zones.length) select(grid(), { row: at.row, column: at.column + 1 })
     else nextLine(at.row)
   }

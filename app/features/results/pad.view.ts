@@ -6,10 +6,17 @@ import type { ScoreRow } from '../../core/engine/results/score-rows'
 import { find, on, redraw } from '../../core/ui/dom'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
-import { cellAt, createScoreEntry, endsArrow, type ScoreGrid, select, startEntry } from '../../core/ui/scores/entry'
+import {
+  cellAt,
+  endsArrows,
+  numberBehind,
+  type ScoreGrid,
+  select,
+  startEntry,
+  startNumbers,
+} from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad } from '../../core/ui/scores/scores.view'
-import { hearOnce } from '../../core/ui/second-press'
 import { isMoved } from './course'
 import { askForMark } from './irm-dialog'
 import { renderCard } from './pad-card.view'
@@ -32,6 +39,8 @@ function movedText({ i18n, state: { spot } }: ResultsViewModel, archer: ScoreRow
 function noticeText(notice: Notice, name: string, { t }: ResultsViewModel['i18n']): string {
   if (notice === 'back') return t('results.pad.notice.back', { name }, 'Back where you were typing: {name}.')
   if (notice === 'lost') return t('results.pad.notice.lost', 'Nothing was entered here.')
+  if (notice === 'code') return t('results.pad.notice.code', 'That was a barcode, not a score. Nothing was entered.')
+  if (notice === 'ended') return t('results.pad.notice.ended', 'Press Enter once more to call the next archer.')
   const { missing } = notice
   if (!('to' in notice)) {
     return missing
@@ -143,6 +152,10 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
         ${vm.mayWrite && vm.isReadOnly() && html`<p class="mw-muted">${t('locks.toggle.lockedReadOnly', 'Locked - read only')}</p>`}
         ${archer && renderCard(vm, archer, gridOf(archer))}`,
     )
+    const name = archer ? vm.typing.nameOf(archer) : ''
+    // Behind further arrows, it is no longer true.
+    const notice = state.notice === 'ended' && entry.hasTyped ? undefined : state.notice
+    show('notice', html`${notice ? noticeText(notice, name, i18n) : movedText(vm, archer)}`)
   }
 
   /** Everybody of the session, behind the target of the archer on the pad. */
@@ -200,52 +213,43 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     begun = spot
     show('badge', html`${archer ? placeOf(archer) : '--'}`)
     show('moves', renderMoves())
-    const name = archer ? vm.typing.nameOf(archer) : ''
-    show('notice', html`${state.notice ? noticeText(state.notice, name, i18n) : movedText(vm, archer)}`)
     drawKeypad(grid.keys)
     drawCard()
     drawPicker()
   }
 
-  /**
-   * Numbers are typed over, unless somebody was typing there; arrows go behind those that are entered. A screen that is
-   * opened anew goes on in the same field.
-   */
+  /** A screen that is opened anew goes on in the same field. */
   function begin({ cells }: PadGrid) {
-    const open = cells.filter(({ disabled }) => !disabled)
-    const former = begun ? undefined : cellAt({ cells: open, entry })
-    if (padSettings.mode === 'arrow') return former ? undefined : startEntry({ entry, cells })
-    const at = former ?? open.findLast(({ state }) => state === 'unsaved' || state === 'wrong') ?? open[0]
-    Object.assign(entry, createScoreEntry(entry.name), at && { at: { row: at.row, column: at.column } })
-    if (at?.state === 'unsaved') entry.typed = at.value
+    const isStillOpen = !begun
+    if (padSettings.mode !== 'arrow') return startNumbers({ entry, cells }, isStillOpen)
+    const former = isStillOpen ? cellAt({ cells, entry }) : undefined
+    if (!former || former.disabled) startEntry({ entry, cells })
   }
 
   /**
-   * Goes from a number that has just been typed to the one behind it, and else saves and calls the next archer. Whoever
-   * looks at his paper types every card in the same way, also where a colleague has filled it already.
+   * Goes from a number to the one behind it, and else saves and calls the next archer. Whoever looks at his paper types
+   * every card in the same way, also where a colleague has filled it already.
    */
-  function confirm(isTyped: boolean) {
+  function confirm() {
     const grid = { ...gridOf(), entry }
-    const { cells } = grid
-    const cell = cellAt(grid)
-    const behind = cells.find(({ column }) => cell && column > cell.column)
-    if (padSettings.mode === 'arrow' || !isTyped || !cell?.value || cell.state === 'wrong' || !behind) {
-      // Else a second Enter would pass over the archer whom the first has called, and his card be typed for another.
-      if (vm.next()) hearOnce()
-      return
-    }
+    const behind = padSettings.mode === 'arrow' ? undefined : numberBehind(grid)
+    if (!behind) return vm.next()
     // An empty number would be saved as 0, and what does not fit together yet may do so behind the last one.
-    const isWhole = cells.every(({ value }) => value) && !vm.typing.isOvertaken(state.spot)
+    const isWhole = grid.cells.every(({ value }) => value) && !vm.typing.isOvertaken(state.spot)
     if (isWhole && !vm.typing.questionAbout(state.spot)) vm.typing.saveTyped(state.spot)
     select(grid, behind)
+  }
+
+  function tell(notice: Notice) {
+    vm.tellNotice(notice)
+    draw()
   }
 
   /** Keeps whoever has typed in vain where he is: his next number would be another archer's. */
   function unlessLost(goOn: () => void) {
     if (!isLost) return goOn()
     isLost = false
-    vm.tellNotice('lost')
-    draw()
+    tell('lost')
   }
 
   const scores = bindScores(pad, () => ({
@@ -254,17 +258,15 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     entry,
     redraw: drawCard,
     confirm(isTyped) {
-      if (padSettings.mode === 'arrow' && endsArrow({ ...gridOf(), entry }, isTyped)) return
-      unlessLost(() => confirm(isTyped))
+      if (padSettings.mode !== 'arrow' || !endsArrows({ ...gridOf(), entry }, isTyped)) return unlessLost(confirm)
+      tell('ended')
     },
-    ...(padSettings.mode !== 'arrow' && { turn: (by) => unlessLost(() => vm.turn(by)) }),
+    lose() {
+      isLost = gridOf().cells.every(({ disabled }) => disabled)
+    },
+    ...(padSettings.mode === 'arrow' ? { scan: () => tell('code') } : { turn: (by) => unlessLost(() => vm.turn(by)) }),
   }))
-  on<HTMLElement, 'keydown'>(pad, 'keydown', '[data-scores]', (_scores, { key, code }) => {
-    if (/^\d$/.test(key) || /^(Digit|Numpad)\d/.test(code)) isLost = gridOf().cells.every(({ disabled }) => disabled)
-  })
-  function focus() {
-    if (pad.querySelector('[data-scores]')) scores.focus()
-  }
+  const { focus } = scores
 
   on(pad, 'click', '[data-mode]', ({ dataset }) => {
     vm.setMode(dataset.mode as Mode)
@@ -315,13 +317,10 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
     vm.previous()
     focus()
   })
-  // The focus stays in the number: once it has left, nothing says that the number has just been typed.
-  on(pad, 'mousedown', '[data-role=next]', (_button, event) => event.preventDefault())
   on(pad, 'click', '[data-role=next]', () => {
     const { spot } = state
-    const isTyped = entry.typed !== null
     scores.settle()
-    confirm(isTyped)
+    confirm()
     // Whoever stays sees where, and what cannot be right.
     if (state.spot === spot) scores.settle()
     focus()
@@ -338,12 +337,6 @@ export function bindPad(pad: HTMLElement, vm: ResultsViewModel) {
   return {
     draw,
     focus,
-    /** Types a key that nothing else has taken, behind what somebody was typing before he has clicked elsewhere. */
-    takeKey(event: KeyboardEvent) {
-      const cell = cellAt({ ...gridOf(), entry })
-      if (cell?.state === 'unsaved' && entry.typed === null) Object.assign(entry, { typed: cell.value, before: null })
-      focus()
-      document.activeElement?.closest('[data-scores]')?.dispatchEvent(new KeyboardEvent(event.type, event))
-    },
+    takeKey: scores.takeKey,
   }
 }

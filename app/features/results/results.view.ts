@@ -10,6 +10,7 @@ import { afterPaint, find, on, redraw, whileShown } from '../../core/ui/dom'
 import { helpTooltipMarkup } from '../../core/ui/help-tooltip/help-tooltip'
 import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
+import { isScoreKey } from '../../core/ui/scores/keys'
 import { exportedResults } from './exported-results'
 import { openFederationExport } from './federation-dialog'
 import { bindPad, renderPad } from './pad.view'
@@ -143,12 +144,11 @@ export function bind(container: HTMLElement, vm: ResultsViewModel) {
     drawRanking()
   })
   whileShown(screen, window, 'mw:locks-changed', draw)
-  // Whoever has clicked or tabbed elsewhere types on.
+  // Whoever has tabbed elsewhere types on.
   whileShown<KeyboardEvent>(screen, document, 'keydown', (event) => {
     const target = event.target as HTMLElement
-    const isFree = target === document.body || (container.contains(target) && !target.closest(TAKES_KEYS))
-    const isArrow = /^[\dxm]$/i.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey
-    if (isFree && isArrow) pad.takeKey(event)
+    const isFree = container.contains(target) && !event.defaultPrevented && !target.closest(TAKES_KEYS)
+    if (isFree && isScoreKey(event) && !event.ctrlKey && !event.metaKey && !event.altKey) pad.takeKey(event)
   })
   vm.saveService.onLeaving(screen, vm.saveArrows)
   // A phone may never show it again.

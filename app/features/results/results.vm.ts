@@ -43,10 +43,11 @@ interface TypingPlace {
 
 /**
  * What was reached on the way from archer to archer: those who were left out, another distance or session, or the end; and
- * how many scores are missing there or were left behind. Or that somebody is back where he was typing, or has typed on a
- * card that takes nothing.
+ * how many scores are missing there or were left behind. Or that somebody is back where he was typing, has typed on a
+ * card that takes nothing, has ended some arrows, or has read a code that is no score.
  */
-export type Notice = { from: Spot; to: Spot; missing: number } | { missing: number } | 'back' | 'lost'
+export type Notice =
+  { from: Spot; to: Spot; missing: number } | { missing: number } | 'back' | 'lost' | 'ended' | 'code'
 
 const NOTICE_MILLISECONDS = 4_500
 

@@ -10,11 +10,10 @@ import { type Html, html } from '../../core/ui/html'
 import { icon } from '../../core/ui/icons/icons'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { distanceText } from '../../core/ui/scores/distance-text'
-import { cellAt, createScoreEntry, endsArrow, type ScoreGrid, startEntry, step } from '../../core/ui/scores/entry'
+import { endsArrow, numberBehind, type ScoreGrid, select, startEntry, startNumbers } from '../../core/ui/scores/entry'
 import { bindScores } from '../../core/ui/scores/scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from '../../core/ui/scores/scores.view'
 import { renderTypedSum } from '../../core/ui/scores/typed-sum'
-import { hearOnce } from '../../core/ui/second-press'
 import { heldUp, renderUnsaved } from '../../core/ui/unsaved/unsaved-list'
 import { type CardGrid, cardGrid } from './card-cells'
 import { distanceOf, openEnd } from './cards'
@@ -66,7 +65,23 @@ const renderDistances = (vm: CardsViewModel, { distances, typedTotal }: Qualific
     )}
   </div>`
 
-type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & { i18n: CardsViewModel['i18n'] }
+/** Whether somebody has typed a sum of the open distance that is not saved yet. */
+const hasTypedSum = (vm: CardsViewModel, card: QualificationContext, { distance }: DistanceCard) =>
+  vm.place.view === 'total' &&
+  Object.keys(vm.typed.of(card.qualificationId)).some((column) => column.startsWith(`QuD${distance}`))
+
+/** Whether all is there and only has to be confirmed. */
+const isToConfirm = (vm: CardsViewModel, card: QualificationContext, own: DistanceCard) =>
+  own.status === 'complete' && !own.confirmed && !card.typedTotal && vm.mayScore() && !hasTypedSum(vm, card, own)
+
+type Drawn = Pick<ScoreGrid, 'entry' | 'cells' | 'keys'> & {
+  i18n: CardsViewModel['i18n']
+  /** Whether Enter would confirm what nobody has read yet, so soon after the one that has called this card. */
+  isToRead: boolean
+}
+
+const cardAttributes = (grid: Drawn, label: string) =>
+  html`${scoresAttributes(grid, label)} ${grid.isToRead && html`data-once`}`
 
 /** One end as large as the phone allows, between its neighbours. */
 function renderEnd(vm: CardsViewModel, grid: Drawn, own: DistanceCard): Html {
@@ -81,13 +96,13 @@ function renderEnd(vm: CardsViewModel, grid: Drawn, own: DistanceCard): Html {
       <strong class="zedazire-end__sum">${sumOf(endOf(own, end))}</strong>
       ${turn(end + 1, t('zedazire.scoring.nextEnd', 'Next end'), nextIcon)}
     </div>
-    <div class="zedazire-cells" style="--arrows: ${own.arrowsPerEnd}" ${scoresAttributes(grid, t('zedazire.scoring.currentEnd', 'Current end'))}>
+    <div class="zedazire-cells" style="--arrows: ${own.arrowsPerEnd}" ${cardAttributes(grid, t('zedazire.scoring.currentEnd', 'Current end'))}>
       <div role="row">${grid.cells.map((cell) => renderScoreCell(cell, grid))}</div>
     </div>`
 }
 
 const renderArrows = (vm: CardsViewModel, grid: Drawn, own: DistanceCard): Html => html`
-  <div class="zedazire-cells zedazire-cells--all" style="--arrows: ${own.arrowsPerEnd}" ${scoresAttributes(grid, vm.i18n.t('finals.card', 'Score card'))}>
+  <div class="zedazire-cells zedazire-cells--all" style="--arrows: ${own.arrowsPerEnd}" ${cardAttributes(grid, vm.i18n.t('finals.card', 'Score card'))}>
     ${[...groupBy(grid.cells, ({ row }) => row)].map(
       ([end, cells]) => html`
         <div role="row">
@@ -98,8 +113,8 @@ const renderArrows = (vm: CardsViewModel, grid: Drawn, own: DistanceCard): Html 
     )}
   </div>`
 
-const renderTotal = (vm: CardsViewModel, card: QualificationContext, grid: Drawn): Html => html`
-  <div class="zedazire-total" ${scoresAttributes(grid, vm.i18n.t('zedazire.scoring.byTotal', 'Total'))} ${vm.openQuestion(card) && html`data-once`}>
+const renderTotal = (vm: CardsViewModel, grid: Drawn): Html => html`
+  <div class="zedazire-total" ${cardAttributes(grid, vm.i18n.t('zedazire.scoring.byTotal', 'Total'))}>
     <div role="row">
       ${grid.cells.map(
         (cell) => html`
@@ -111,30 +126,28 @@ const renderTotal = (vm: CardsViewModel, card: QualificationContext, grid: Drawn
 /** The one thing to do next. */
 function renderAction(vm: CardsViewModel, card: QualificationContext, own: DistanceCard): Html {
   const { t } = vm.i18n
-  const { view, end } = vm.place
+  const { end } = vm.place
   const button = (role: string, label: string, isMain = true) => html`
-    <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-role="${role}" data-once ${!['next', 'begin'].includes(role) && html`data-lock-write`}>${label}</button>`
+    <button class="mw-btn ${isMain ? 'mw-btn--primary' : 'mw-btn--secondary'}" type="button" data-action="${role}" data-once ${!['next', 'begin'].includes(role) && html`data-lock-write`}>${label}</button>`
   const confirm = t('zedazire.scoring.confirm', { score: own.score }, 'Confirm {score} {score|point|points}')
-  if (view === 'total') {
-    const hasTyped = Object.keys(vm.typed.of(card.qualificationId)).some((column) =>
-      column.startsWith(`QuD${own.distance}`),
-    )
-    if (hasTyped) return button('save-total', t('zedazire.scoring.saveTotal', 'Save and confirm'))
-  }
-  if (own.status === 'complete' && !own.confirmed && !card.typedTotal && vm.mayScore()) {
-    return button('confirm', confirm)
-  }
+  if (hasTypedSum(vm, card, own)) return button('save-total', t('zedazire.scoring.saveTotal', 'Save and confirm'))
+  if (isToConfirm(vm, card, own)) return button('confirm', confirm)
   const next = vm.nextSpot()
+  const isOver = vm.all().some((one) => distanceOf(one, own.distance).status === 'complete')
+  if (!next && (own.status === 'partial' || !isOver)) {
+    return html`<button class="mw-btn mw-btn--secondary" type="button" disabled>${confirm}</button>`
+  }
   if (!next) {
     const following = vm.nextDistance()
     if (following) {
       const distance = distanceText(distanceOf(card, following).name, following, vm.i18n)
-      return button('begin', t('zedazire.scoring.beginDistance', { distance }, 'Go on with {distance}'))
+      return button(
+        'begin',
+        t('zedazire.scoring.beginDistance', { distance }, 'Go on with {distance}'),
+        own.status !== 'empty',
+      )
     }
     return html`<p class="mw-alert mw-alert--success zedazire-done">${t('zedazire.scoring.distanceDone', 'This distance is complete.')}</p>`
-  }
-  if (next.card === card.qualificationId && next.end === end) {
-    return html`<button class="mw-btn mw-btn--secondary" type="button" disabled>${confirm}</button>`
   }
   const isEndFull = endOf(own, end).replaceAll(' ', '').length === own.arrowsPerEnd
   const label =
@@ -179,7 +192,8 @@ export function renderCard(vm: CardsViewModel, card: QualificationContext): Html
   const cards = vm.all()
   const { view } = vm.place
   const own = distanceOf(card, vm.place.distance)
-  const grid: Drawn = { ...cardGrid(vm), entry, i18n }
+  const isToRead = Boolean(vm.openQuestion(card)) || isToConfirm(vm, card, own)
+  const grid: Drawn = { ...cardGrid(vm), entry, i18n, isToRead }
   const saves = heldUp(vm.saves()).filter(({ args: [change] }) => change.qualificationId === card.qualificationId)
   // Whoever has to choose between two scores does that before he types on, and sees both.
   const refused = saves.filter(({ state }) => state === 'refused')
@@ -194,7 +208,7 @@ export function renderCard(vm: CardsViewModel, card: QualificationContext): Html
       ${sum && renderTypedSum(sum, i18n, vm.mayScore())}
       ${
         view === 'total'
-          ? renderTotal(vm, card, grid)
+          ? renderTotal(vm, grid)
           : hasLayout
             ? view === 'end'
               ? renderEnd(vm, grid, own)
@@ -231,8 +245,8 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel, scan: (code: st
     const spot = [card, distance, view, view === 'end' && end, isClosed].join()
     if (spot === begun) return false
     begun = spot
-    startEntry({ entry, cells })
-    if (view === 'total' && !isClosed) Object.assign(entry, createScoreEntry(entry.name), { at: { row: 0, column: 0 } })
+    if (view === 'total') startNumbers({ entry, cells })
+    else startEntry({ entry, cells })
     return true
   }
 
@@ -245,10 +259,11 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel, scan: (code: st
   function goOn(isTyped: boolean) {
     const grid = { ...gridOf(), entry }
     const isSum = vm.place.view === 'total'
-    if (isSum ? isTyped && cellAt(grid)?.state !== 'wrong' && step(grid, 1) : endsArrow(grid, isTyped)) return
+    const behind = isSum ? numberBehind(grid) : undefined
+    if (behind) return select(grid, behind)
+    if (!isSum && endsArrow(grid, isTyped)) return
     const action = panel.querySelector<HTMLElement>('.zedazire-card__keys > .mw-btn')
     action?.click()
-    hearOnce()
   }
   const act = (selector: string, work: (button: HTMLElement) => void) =>
     on<HTMLElement>(panel, 'click', selector, (button) => {
@@ -264,21 +279,25 @@ export function bindCard(panel: HTMLElement, vm: CardsViewModel, scan: (code: st
   act('[data-view]', ({ dataset }) => vm.turn({ view: dataset.view as CardView }))
   act('[data-end]', ({ dataset }) => vm.turn({ end: Number(dataset.end) }))
   act('[data-role=replace-typed]', vm.replaceTypedSum)
-  act('[data-role=next]', () => vm.next())
-  act('[data-role=begin]', () => {
-    vm.begin()
-    vm.draw()
-  })
-  act('[data-role=confirm]', () => {
-    vm.confirm()
-    vm.next()
-  })
-  act('[data-role=save-total]', () => {
-    scores.settle()
-    if (vm.saveTotal()) vm.next()
-    // Shows what is wrong, or was asked.
-    else scores.settle()
-  })
+  const actions: Record<string, () => void> = {
+    next: () => vm.next(),
+    begin() {
+      vm.begin(vm.nextDistance())
+      vm.draw()
+    },
+    confirm() {
+      vm.confirm()
+      vm.next()
+    },
+    'save-total'() {
+      scores.settle()
+      if (vm.saveTotal()) vm.next()
+      // Shows what is wrong, or was asked.
+      else scores.settle()
+    },
+  }
+  // One listener for all: what the button has called makes another one of it, which would hear the same press.
+  act('[data-action]', ({ dataset }) => actions[dataset.action!]!())
   on(panel, 'click', '[data-retry]', ({ dataset }) => vm.saveService.retry(dataset.retry))
   on(panel, 'click', '[data-drop]', ({ dataset }) => vm.saveService.drop(dataset.drop))
   return { begin, focus }

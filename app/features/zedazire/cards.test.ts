@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DistanceCard, QualificationContext } from '../../core/engine/zedazire/qualification-cards'
-import { firstOpen, nextSpot, openDistance, withChange } from './cards'
+import { firstOpen, nextSpot, openDistance, spotKey, withChange } from './cards'
 
 const SHAPE = { distance: 1, ends: 3, arrowsPerEnd: 2, confirmed: false, mostPoints: 60, face: 5 } as const
 const COUNTING = { gold: 'KL', xnine: 'K' }
@@ -33,6 +33,26 @@ test.each([
   expect(next && [next.card, next.end]).toEqual(expected)
 })
 
+test.each([
+  ['two who are absent', 1, ['B', 'C'], '1A 1B 1C 1D 2A 2B 2C 2D 3A 3B 3C 3D'],
+  ['who has begun behind the first, with the last one absent', 2, ['D'], '1B 1C 1D 1A 2A 2B 2C 2D 3A 3B 3C 3D'],
+])('Enter leads from end to end past %s', (_name, first, absent, expected) => {
+  const shot = ['', '', '', '']
+  const passed = new Set<string>()
+  const way: string[] = []
+  let at: ReturnType<typeof nextSpot> = { card: first, end: 0 }
+  while (at && way.length < 20) {
+    const { card, end } = at
+    const name = 'ABCD'[card - 1]!
+    way.push(`${end + 1}${name}`)
+    if (!absent.includes(name)) shot[card - 1] += end === 2 ? 'KK*' : 'KK'
+    const spot = { ...at, distance: 1 as const }
+    at = nextSpot(target(...shot), spot, passed)
+    passed.add(spotKey(spot))
+  }
+  expect(way.join(' ')).toBe(expected)
+})
+
 test('a card opens at its first end that lacks an arrow, with its sums', () => {
   const cards = target('KLJ', 'KKKKK')
   expect(firstOpen(cards)).toEqual({ distance: 1, end: 1 })
@@ -46,4 +66,8 @@ test('the next distance is one that somebody has still to shoot', () => {
     distances: [...card.distances, { ...second[at]!.distances[0]!, distance: 2 as const }],
   }))
   expect([openDistance(both), openDistance(first)]).toEqual([2, undefined])
+  // Whoever was not there holds nobody up.
+  const [absent] = target('')
+  const three = [...both, { ...absent!, distances: [...absent!.distances, second[0]!.distances[0]!] }]
+  expect(openDistance(three as typeof both, 1)).toBe(2)
 })

@@ -10,6 +10,7 @@ import type { Save } from '../../core/services/save'
 import type { SaveService } from '../../core/services/save.service'
 import type { SumCard } from '../../core/ui/scores/sum-typing'
 import type { ScoreColumn } from '../../core/ui/scores/typed-scores'
+import type { CardView } from './place'
 
 export type CardSave = Save<[QualificationScore]>
 
@@ -90,9 +91,10 @@ export function sumCard(card: QualificationContext, own: DistanceCard): SumCard 
 
 const distancesOf = (cards: readonly QualificationContext[]) => cards.flatMap((card) => card.distances)
 
-/** The first distance of which somebody lacks an arrow. */
-export function openDistance(cards: readonly QualificationContext[]): Distance | undefined {
-  const open = distancesOf(cards).filter(({ status }) => status !== 'complete')
+/** The first distance of which somebody lacks an arrow: behind one that is done, somebody who was there. */
+export function openDistance(cards: readonly QualificationContext[], done?: Distance): Distance | undefined {
+  const shooting = done ? cards.filter((card) => distanceOf(card, done).status !== 'empty') : cards
+  const open = distancesOf(shooting).filter(({ status, distance }) => status !== 'complete' && distance !== done)
   return open.map(({ distance }) => distance).sort((a, b) => a - b)[0]
 }
 
@@ -110,27 +112,52 @@ export interface Spot {
   end: number
 }
 
+interface OpenSpot extends Spot {
+  distance: Distance
+  view?: CardView
+}
+
+/** A spot among those that were passed. */
+export const spotKey = ({ card, end, distance, view }: OpenSpot) =>
+  [card, distance, view === 'total' ? view : end].join()
+
+/** Whether an archer still lacks arrows of an end; where a sum is typed, of the distance. */
+function isOpenAt(card: QualificationContext, { end, distance, view }: Omit<OpenSpot, 'card'>): boolean {
+  const { status, arrowString, ends, arrowsPerEnd } = distanceOf(card, distance)
+  if (status === 'complete' || view === 'total') return status !== 'complete'
+  return end < ends && arrowsOf(arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)).length < arrowsPerEnd
+}
+
 /**
- * Where scoring goes on after an archer's end: at the next archer who lacks an arrow of it, then at the next end, and at
- * last at those whose distance nobody has confirmed. Nothing once all is done.
+ * Where scoring goes on after an archer's end: at the next archer who lacks an arrow of it, then at the next end, at ends
+ * that lack one from before, and at last at those whose distance only has to be confirmed. Nothing once all is done.
+ * Whatever was `passed` holds nobody up: an archer is not there, or an arrow was left out.
  */
 export function nextSpot(
   cards: readonly QualificationContext[],
-  { card, end, distance }: Spot & { distance: Distance },
+  at: OpenSpot,
+  passed: ReadonlySet<string> = new Set(),
 ): Spot | undefined {
-  const at = cards.findIndex(({ qualificationId }) => qualificationId === card)
-  const others = [...cards.slice(at + 1), ...cards.slice(0, at)]
-  const own = (one: QualificationContext) => distanceOf(one, distance)
-  const isOpen = (one: QualificationContext) => openEnd(own(one)) !== undefined
-  const spot = (one: QualificationContext, end: number) => ({ card: one.qualificationId, end })
+  const place = cards.findIndex(({ qualificationId }) => qualificationId === at.card)
+  const others = [...cards.slice(place + 1), ...cards.slice(0, place)]
+  function findOpen(among: readonly QualificationContext[], end: number): Spot | undefined {
+    const isNext = (one: QualificationContext) =>
+      isOpenAt(one, { ...at, end }) && !passed.has(spotKey({ ...at, card: one.qualificationId, end }))
+    const found = among.find(isNext)
+    return found && { card: found.qualificationId, end }
+  }
 
-  const behind = others.find((one) => isOpen(one) && openEnd(own(one))! <= end)
-  if (behind) return spot(behind, openEnd(own(behind))!)
-  const first = cards.find(isOpen)
-  // An arrow that is left out holds nobody up.
-  if (first) return spot(first, Math.min(Math.max(openEnd(own(first))!, end + 1), own(first).ends - 1))
-  const unconfirmed = others.find((one) => !own(one).confirmed)
-  return unconfirmed && spot(unconfirmed, end)
+  const ends = at.view === 'total' ? 0 : Math.max(...cards.map((one) => distanceOf(one, at.distance).ends))
+  const otherEnds = [...Array(ends).keys()].filter((end) => end !== at.end)
+  const inOrder = [...otherEnds.filter((end) => end > at.end), ...otherEnds.filter((end) => end < at.end)]
+  let next = findOpen(others, at.end)
+  for (const end of inOrder) next ??= findOpen(cards, end)
+  if (next) return next
+  const unconfirmed = others.find((one) => {
+    const { status, confirmed } = distanceOf(one, at.distance)
+    return status === 'complete' && !confirmed
+  })
+  return unconfirmed && { card: unconfirmed.qualificationId, end: at.end }
 }
 
 export const faceOf = (faces: readonly TargetsRow[], { face }: DistanceCard) =>

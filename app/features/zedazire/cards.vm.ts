@@ -17,6 +17,7 @@ import {
   openDistance,
   openEnd,
   savesOf,
+  spotKey,
   sumCard,
   sumColumns,
   typedSumsOf,
@@ -30,6 +31,8 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
   const router = locator.get('router')
   const typed = typedScoresOf(tournamentId, user)
   const sums = createSumTyping(typed, i18n)
+  /** Where somebody went on although arrows are missing. */
+  const passed = new Set<string>()
 
   /** The cards of the list, with what is on its way to the store already on them. */
   function cards(): QualificationContext[] {
@@ -40,6 +43,7 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     )
   }
   const card = () => cards().find(({ qualificationId }) => qualificationId === place.card)
+  const openSpot = () => ({ ...place, card: place.card ?? 0 })
 
   /** Several archers of one target are scored in turns; of others, one is chosen. */
   const isOneTarget = ([first, ...others]: readonly QualificationContext[]) =>
@@ -206,11 +210,13 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     },
 
     /** The distance to begin once the open one is done. */
-    nextDistance: () => (isOneTarget(cards()) ? openDistance(cards()) : undefined),
+    nextDistance: () => (isOneTarget(cards()) ? openDistance(cards(), place.distance) : undefined),
     /** Where `next` leads. */
-    nextSpot: () => nextSpot(cards(), { ...place, card: place.card ?? 0 }),
+    nextSpot: () => nextSpot(cards(), openSpot(), passed),
     next() {
-      turn(this.nextSpot() ?? {})
+      const spot = this.nextSpot()
+      passed.add(spotKey(openSpot()))
+      turn(spot ?? {})
     },
   }
 }

@@ -20,6 +20,9 @@ const FOCUSABLE = ['a[href]', ...['button', 'textarea', 'input', 'select'].map((
 const open = new Map<HTMLElement, number>()
 const topmost = () => [...open.keys()].at(-1)
 
+/** Whether a dialog is open in front of the element. */
+export const isCovered = (element: Element) => topmost()?.contains(element) === false
+
 /**
  * The same dialog, which has opened just now: where its code was loaded first, two presses have asked for it. Answers that
  * come together may ask the same about two things.

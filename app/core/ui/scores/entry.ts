@@ -44,6 +44,8 @@ export interface ScoreEntry {
   hasMovedOn: boolean
   /** Where the last Enter has left the user, or where he has begun since. */
   begunAt: Place | null
+  /** Something was typed on this card; of arrows, since the last Enter. */
+  hasTyped: boolean
 }
 
 export interface ScoreGrid {
@@ -80,6 +82,7 @@ export const createScoreEntry = (name = 'score'): ScoreEntry => ({
   home: 0,
   hasMovedOn: false,
   begunAt: null,
+  hasTyped: false,
 })
 
 const placeOf = ({ row, column }: Place): Place => ({ row, column })
@@ -95,8 +98,21 @@ export function startEntry({ entry, cells }: Pick<ScoreGrid, 'cells' | 'entry'>)
   if (first) Object.assign(entry, { at: placeOf(first), begunAt: placeOf(first), home: first.column })
 }
 
+/**
+ * Begins at the first number, to type over it. What somebody was typing there goes on: the number of a field that is
+ * still open, or else the last one that waits.
+ */
+export function startNumbers({ entry, cells }: Pick<ScoreGrid, 'cells' | 'entry'>, isStillOpen = false) {
+  const open = cells.filter(({ disabled }) => !disabled)
+  const former = isStillOpen ? cellAt({ cells: open, entry }) : undefined
+  const at = former ?? open.findLast(({ state }) => state === 'unsaved' || state === 'wrong') ?? open[0]
+  Object.assign(entry, createScoreEntry(entry.name), at && { at: placeOf(at) })
+  if (at?.state === 'unsaved') entry.typed = at.value
+}
+
 function enter({ enter, entry }: ScoreGrid, cell: ScoreCell, value: string) {
   entry.typed = null
+  entry.hasTyped = true
   // What was refused is entered again.
   if (!cell.disabled && (value !== cell.value || cell.state)) enter(cell, value)
 }
@@ -131,6 +147,12 @@ export function step(grid: ScoreGrid, by: 1 | -1): boolean {
 function moveOn(grid: ScoreGrid) {
   if (!step(grid, 1)) grid.entry.at = null
   grid.entry.hasMovedOn = true
+}
+
+/** Enters what was typed so far, since its user goes elsewhere. An arrow is over then: what comes is the next one. */
+export function leave(grid: ScoreGrid) {
+  if (typeof grid.keys === 'number') settle(grid)
+  else moveOn(grid)
 }
 
 type Distance = (cell: ScoreCell) => number
@@ -258,4 +280,23 @@ export function endsArrow(grid: ScoreGrid, isTyped: boolean): boolean {
   entry.begunAt = entry.at
   const next = cellAt(grid)
   return Boolean((isTyped || isFirst) && next && next.column > 0 && !next.value)
+}
+
+/**
+ * Where Enter leads behind a number: on, once one was typed on the card, also over those that stay. It calls the next
+ * archer from an empty field, since many type scores alone, and from a card on which nothing was typed.
+ */
+export function numberBehind(grid: ScoreGrid): ScoreCell | undefined {
+  const cell = cellAt(grid)
+  if (!grid.entry.hasTyped || !cell?.value || cell.state === 'wrong') return undefined
+  return grid.cells.find(({ column }) => column > cell.column)
+}
+
+/** Whether an Enter only ends the arrows before it, on a card that is not full yet. */
+export function endsArrows(grid: ScoreGrid, isTyped: boolean): boolean {
+  const { entry } = grid
+  if (isTyped) step(grid, 1)
+  const isBehindArrows = entry.hasTyped
+  entry.hasTyped = false
+  return isBehindArrows && grid.cells.some(({ value }) => !value)
 }

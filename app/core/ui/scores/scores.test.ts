@@ -2,7 +2,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { find, redraw } from '../dom'
 import { html } from '../html'
-import { createScoreEntry, endsArrow, RING_KEYS, type ScoreCell, type ScoreGrid, startEntry } from './entry'
+import {
+  createScoreEntry,
+  endsArrow,
+  endsArrows,
+  numberBehind,
+  RING_KEYS,
+  type ScoreCell,
+  type ScoreGrid,
+  select,
+  startEntry,
+} from './entry'
 import { type BoundScores, bindScores } from './scores'
 import { renderKeypad, renderScoreCell, scoresAttributes } from './scores.view'
 
@@ -161,6 +171,53 @@ test.each([
   expect(call).toHaveBeenCalledTimes(times)
 })
 
+test.each([
+  ['each arrow, and once more', '9 Enter 1 Enter Enter', 1],
+  ['two ends, and once more', '9 9 9 9 9 1 Enter Enter', 1],
+  ['the last arrow of the card', '9 9 9 Enter 9 9 9 9 9 9 Enter', 1],
+])('where cards are typed as a whole, an Enter behind %s calls the next archer', (_case, keys, times) => {
+  const call = vi.fn()
+  const confirm = (isTyped: boolean) => endsArrows({ entry, cells, keys: RING_KEYS, enter: saved }, isTyped) || call()
+  open('- - - - - - - - -', { confirm })
+  for (const key of keys.split(' ')) {
+    expect(call).not.toHaveBeenCalled()
+    press(key)
+  }
+  expect(call).toHaveBeenCalledTimes(times)
+})
+
+test.each([
+  ['a score, and X behind golds that stay', '254 12 9', '2 5 1 Enter Enter 4 Enter', '251 12 4'],
+  ['a score alone', '- - -', '2 5 1 Enter Enter', '251 - -'],
+  ['nothing', '254 12 9', 'Enter', '254 12 9'],
+])('Enter calls the next archer behind %s', (_case, values, keys, expected) => {
+  const call = vi.fn()
+  const confirm = () => {
+    const grid = { entry, cells, keys: 5, enter: saved }
+    const behind = numberBehind(grid)
+    if (behind) select(grid, behind)
+    else call()
+  }
+  open(values, { keys: 5, confirm })
+  entry.at = { row: 0, column: 0 }
+  for (const key of keys.split(' ')) {
+    expect(call).not.toHaveBeenCalled()
+    press(key)
+  }
+  expect(call).toHaveBeenCalledOnce()
+  expect(shown()).toBe(expected)
+})
+
+test('whoever has clicked beside the cells goes on with his number, and the keys of French keyboards count there, too', () => {
+  open('- - - - - - - - -', { keys: 5 })
+  press('2')
+  cells = [{ ...cells[0]!, value: '2', state: 'unsaved' }, ...cells.slice(1)]
+  ;(document.activeElement as HTMLElement).blur()
+  press('-', { code: 'Digit6' })
+  press('è', { code: 'Digit7' })
+  expect(shown()).toBe('267 - - - - - - - -')
+})
+
 test('tells each number as it is typed, and goes on with it after another window was in front', () => {
   const typing = vi.fn()
   const turn = vi.fn()
@@ -207,6 +264,7 @@ test.each([
   ['@1005', ['@1005'], []],
   ['0123456A-CL-S1F-1', ['0123456A-CL-S1F-1'], []],
   ['X109', [], ['X', '10', '9']],
+  ['@', [], []],
 ])('%s typed at once is a code, or arrows of a quick hand', (text, codes, arrows) => {
   const scan = vi.fn()
   open('- - - - - - - - -', { scan })

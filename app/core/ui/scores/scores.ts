@@ -1,8 +1,10 @@
 import { hearReader } from '../barcode-reader'
-import { on } from '../dom'
+import { on, whileShown } from '../dom'
+import { isCovered } from '../modal/modal'
 import { placeBeside } from '../placement'
-import { isSecondTap } from '../second-press'
-import { cellAt, clear, confirm, erase, type ScoreGrid, select, settle, step, touch, type, walk } from './entry'
+import { isSecondTap, takeEnter } from '../second-press'
+import { cellAt, clear, confirm, erase, leave, type ScoreGrid, select, settle, step, touch, type, walk } from './entry'
+import { isDigit, isScoreKey, keyOf } from './keys'
 import { cellId } from './scores.view'
 
 export interface BoundScores extends ScoreGrid {
@@ -14,6 +16,8 @@ export interface BoundScores extends ScoreGrid {
   turn?: (by: 1 | -1) => void
   /** Takes a code from a barcode reader, which would else be typed into the cells. */
   scan?: (code: string) => void
+  /** Told of a digit that no cell takes. */
+  lose?: () => void
 }
 
 const ARROWS: Record<string, { down?: 1 | -1; right?: 1 | -1 }> = {
@@ -23,14 +27,8 @@ const ARROWS: Record<string, { down?: 1 | -1; right?: 1 | -1 }> = {
   ArrowRight: { right: 1 },
 }
 
-/**
- * French keyboards have their digits behind Shift, so the row of digits counts by its place. So does the numeric block: its
- * arrows would call other archers where Num Lock is off.
- */
-function keyOf({ key, code }: KeyboardEvent) {
-  const isDigit = /^Numpad\d$/.test(code) || (/^Digit\d$/.test(code) && /^\D$/.test(key))
-  return isDigit ? code.slice(-1) : key
-}
+/** What means something on a card beside scores. */
+const MOVES = /^(Enter|Backspace|Delete|Tab|Arrow.+)$/
 
 /**
  * Cells for scores, filled as in a spreadsheet by keyboard, or by a keypad. The screen lays them out as it likes, and
@@ -52,7 +50,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
   const note = document.createElement('p')
   note.className = 'mw-score-note'
   note.role = 'status'
-  const scores = () => root.querySelector<HTMLElement>('[data-scores]')!
+  const scores = () => root.querySelector<HTMLElement>('[data-scores]')
 
   const elementAt = ({ entry }: BoundScores) => entry.at && document.getElementById(cellId(entry, entry.at))
 
@@ -123,11 +121,16 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     else if (key === 'Escape' && grid.entry.typed !== null) {
       grid.entry.typed = null
       grid.typing?.(cellAt(grid)!, grid.entry.before)
-    } else return key.length === 1 && type(grid, key)
+    } else {
+      const isTaken = key.length === 1 && type(grid, key)
+      if (!isTaken && isDigit(event)) grid.lose?.()
+      return isTaken
+    }
     return true
   }
 
   const reader = hearReader({
+    isKnown: isScoreKey,
     type: (event) => act((grid) => press(grid, event)),
     scan(code) {
       // It may lead to another card: what is half typed belongs to this one.
@@ -136,10 +139,36 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     },
   })
 
-  on(root, 'keydown', '[data-scores]', (_scores, event) => {
-    if (describe().scan && reader.hear(event)) return event.preventDefault()
-    if (event.ctrlKey || event.metaKey || event.altKey) return
-    if (act((grid) => press(grid, event))) event.preventDefault()
+  function hear(event: KeyboardEvent) {
+    const isTaken =
+      (describe().scan && reader.hear(event)) ||
+      (!event.ctrlKey && !event.metaKey && !event.altKey && act((grid) => press(grid, event)))
+    if (isTaken) event.preventDefault()
+  }
+  on(root, 'keydown', '[data-scores]', (_scores, event) => hear(event))
+
+  /** Types a key that nothing else takes, behind the number that somebody was typing before he has clicked elsewhere. */
+  function takeKey(event: KeyboardEvent) {
+    const card = scores()
+    if (!card) return
+    const grid = describe()
+    const { entry, keys } = grid
+    const cell = cellAt(grid)
+    if (typeof keys === 'number' && cell?.state === 'unsaved' && entry.typed === null) {
+      Object.assign(entry, { typed: cell.value, before: null })
+    }
+    card.focus({ preventScroll: true })
+    takeEnter(card)
+    hear(event)
+  }
+  // Whoever has clicked beside the cells types on.
+  whileShown<KeyboardEvent>(root, document, 'keydown', (event) => {
+    const card = scores()
+    const target = event.target as Element
+    // Clicks and new screens leave the focus to the title of the page.
+    const isFree = card && target !== card && (target.contains(card) || target.matches('h1'))
+    const isMeant = isScoreKey(event) || MOVES.test(event.key)
+    if (isFree && isMeant && !event.defaultPrevented && !isCovered(card)) takeKey(event)
   })
   on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
     act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
@@ -149,7 +178,7 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     note.remove()
     // Another window has come in front: what is half typed goes on afterwards.
     if (scores === document.activeElement) return
-    if (describe().entry.typed !== null) act(settle)
+    if (describe().entry.typed !== null) act(leave)
   })
 
   // A second finger comes down before the first has left, and then there is no click.
@@ -170,9 +199,10 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     focus() {
       // The cells may be another archer's by now.
       if (cellAt(describe())?.note !== note.textContent) note.remove()
-      scores().focus({ preventScroll: true })
+      scores()?.focus({ preventScroll: true })
     },
     /** Enters what is half typed, before a button of the screen goes elsewhere. */
     settle: () => act(settle),
+    takeKey,
   }
 }
