@@ -5,6 +5,7 @@ import { createBracketStore } from '../../app/core/engine/finals/bracket.store'
 import { printOf } from '../../app/core/ui/scores/face-keys'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { useEdition } from './support/edition'
+import { lendHand, type PaperHand } from './support/hand'
 import { openScreen, read } from './support/screens'
 import { type Hand, walkAtRandom } from './support/walk'
 
@@ -22,7 +23,7 @@ type Card = Record<string, string>
 /** How a match is typed. */
 interface Way {
   steps: readonly string[]
-  type: (page: Page, key: string) => Promise<unknown>
+  type: (hand: PaperHand, key: string, page: Page) => Promise<unknown>
   /** What a cell may hold after a key that changes it. */
   after: (key: string, before: string) => string[]
   start: (page: Page) => Promise<unknown>
@@ -40,7 +41,7 @@ const laptop: Way = {
     ...Array(9).fill('Enter'),
     ...['Tab', 'Shift+Tab', 'ArrowUp', 'ArrowDown', 'Escape', 'Escape'],
   ],
-  type: (page, key) => page.keyboard.type(key),
+  type: (hand, key) => hand.keys(key),
   after: (key, before) => [key, (before + key).slice(0, 3)],
   async start(page) {
     await openScreen(page, '/finals?tournamentId=1', 'Elimination brackets')
@@ -62,7 +63,7 @@ const phone: Way = {
     ...['X', '10', '9', '9', '7', 'M', 'M', 'X', '10', '9', '9', '7', 'M', 'M'],
     ...['offline', 'offline', 'online', 'online', 'result', 'result'],
   ],
-  type: (page, key) =>
+  type: (_hand, key, page) =>
     page.getByRole('group', { name: 'Keypad' }).getByRole('button', { name: key, exact: true }).tap(),
   after: (key) => [key],
   start: (page) => openScreen(page, '/zedazire?tournamentId=1', 'ZedazIre'),
@@ -134,6 +135,7 @@ describe.each([
     await brackets((store) => store.shootOff(1, EVENT))
     await page.getByRole('heading', { level: 1 }).waitFor()
     await way.start(page)
+    const hand = await lendHand(page)
 
     /** What stands in the database, and on each card as the hand has left it. */
     const saved = new Map(MATCHES.map((matchNo): [number, Card] => [matchNo, {}]))
@@ -253,7 +255,7 @@ describe.each([
       drop: () => press('Close').then(() => leave('Close without saving')),
       cell: (_, index) => dialog.locator('.mw-score').nth(Number(index)).click(),
       async Enter({ isLast }) {
-        await page.keyboard.press('Enter')
+        await hand.enter()
         await save()
         if (!open) expect(isLast).toBe(true)
       },
@@ -277,7 +279,7 @@ describe.each([
           if (/^(\d+|X|M)$/.test(step)) {
             // On a laptop, a shoot-off is typed arrow by arrow.
             const key = way === laptop && at?.startsWith(SHOOT_OFF) ? step[0]! : step
-            await way.type(page, key)
+            await way.type(hand, key, page)
             if (at) {
               const text = card[at] ?? ''
               const now = (await look(page))!.card[at]

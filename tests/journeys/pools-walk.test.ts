@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { localDay } from '../../app/core/days'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { EDITIONS, useEdition } from './support/edition'
+import { lendHand } from './support/hand'
 import { openScreen, read } from './support/screens'
 import { walkAtRandom } from './support/walk'
 
@@ -65,6 +66,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/round-robin?tab=scoring', 'Pool play')
     await page.locator('.pools-match').first().waitFor()
+    // The fields themselves take digits with Shift alone.
+    const hand = await lendHand(page, { isFrench: false })
 
     /** What was ever typed or stored in a place. No number is typed in two of them for a long while. */
     const meant = new Map<string, Set<string>>()
@@ -98,11 +101,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
 
     const card = (index: string) => page.locator('.pools-match').nth(Number(index))
     const actions: Record<string, (...words: string[]) => Promise<unknown>> = {
-      type: () => press(() => page.keyboard.type(number())),
+      type: () => press(() => hand.keys(number())),
+      Enter: hand.enter,
       Backspace: () => press(() => page.keyboard.press('Backspace')),
       Delete: () => press(() => page.keyboard.press('Delete')),
       wait: () => page.waitForTimeout(300),
-      point: (index, end) => card(index!).locator('[name=end]').nth(Number(end)).dblclick(),
+      point: (index, end) => card(index!).locator('[name=end]').nth(Number(end)).click(),
       async save(index) {
         const button = card(index!).getByRole('button', { name: 'Save score' })
         if (await button.isEnabled()) await button.click()

@@ -4,6 +4,7 @@ import { localDay } from '../../app/core/days'
 import { insertRows } from '../../app/core/db/statements'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { EDITIONS, useEdition } from './support/edition'
+import { lendHand } from './support/hand'
 import { openScreen } from './support/screens'
 import { walkAtRandom } from './support/walk'
 
@@ -65,6 +66,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     )
     await page.getByRole('heading', { level: 1, name: 'Grand Prix' }).waitFor()
     await openScreen(page, '/results', 'Results')
+    const hand = await lendHand(page)
 
     /** What may stand in a place: what was typed there last, then what colleagues have stored. */
     const meant = new Map<string, number[]>()
@@ -141,7 +143,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
         if (name in actions) await actions[name]!(...words)
         else if (Number(step) >= 0) {
           await type(
-            () => page.keyboard.type(step),
+            () => hand.keys(step),
             (text) => [step, (text + step).slice(0, MOST_DIGITS)],
           )
         }
@@ -149,6 +151,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
         else if (!(await page.locator('[data-scores]:focus').count())) return
         else if (step === 'Escape' && before?.text === undefined) return
         else if (step in edits) await type(() => page.keyboard.press(step), edits[step]!)
+        else if (step === 'Enter') await hand.enter()
         else await page.keyboard.press(step)
         if (!/^(\d+|Backspace|wait|colleague.*)$/.test(step)) before = undefined
         await compare()

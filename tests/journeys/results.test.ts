@@ -5,7 +5,7 @@ import { insertRows } from '../../app/core/db/statements'
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen, read } from './support/screens'
+import { enterAgain, openScreen, read } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -58,7 +58,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.press('Backspace')
     // The golds are empty, and come before the next archer.
     await page.keyboard.press('Enter')
-    await page.keyboard.press('Enter')
+    await enterAgain(page)
 
     // What is half typed waits for its user, wherever he goes.
     await onPad(page, '1C')
@@ -72,7 +72,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.getByRole('gridcell', { name: 'Score, 27' }).waitFor()
     await page.keyboard.type('1')
     await page.keyboard.press('Enter')
-    await page.keyboard.press('Enter')
+    await enterAgain(page)
 
     await onPad(page, '1D')
     await page.keyboard.type('25')
@@ -145,8 +145,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await archers.selectOption(await archers.locator('option', { hasText: '1A' }).getAttribute('value'))
     const type = async (...numbers: string[]) => {
       for (const number of numbers) {
-        await page.keyboard.type(number)
-        await page.keyboard.press('Enter')
+        // Faster, that would be a barcode.
+        await page.keyboard.type(number, { delay: 60 })
+        await enterAgain(page)
       }
     }
     await type('28', '18', '4')

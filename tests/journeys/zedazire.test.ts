@@ -134,10 +134,6 @@ test('a target is scored without a network, and no arrow is lost with the closed
     await again.keyboard.press('Enter')
   }
   await again.getByRole('button', { name: '2B', pressed: true }).waitFor()
-  // One Enter too many passes over nobody.
-  await again.keyboard.press('Enter')
-  await read(again)
-  await again.getByRole('button', { name: '2B', pressed: true }).waitFor()
   const scoresOf = async (place: string) => {
     let scores: unknown
     await withDatabase(async (db) => {

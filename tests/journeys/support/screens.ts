@@ -20,3 +20,9 @@ export async function pressAgain(control: Locator, key?: string) {
   await read(control.page())
   await (key ? control.press(key) : control.click())
 }
+
+/** Presses Enter once more, as a hand does that means it: sooner, that counts as one press with the last. */
+export async function enterAgain(page: Page) {
+  await page.waitForTimeout(150)
+  await page.keyboard.press('Enter')
+}

@@ -58,7 +58,7 @@ async function shorten(failure: Failure, walk: Walk): Promise<Failure> {
 }
 
 /** Another walk than that of every day: by its seed, by how many steps it has, or by the steps that a failure names. */
-const { WALK_SEED = '1', WALK_STEPS = '300' } = process.env
+export const { WALK_SEED = '1', WALK_STEPS = '300' } = process.env
 
 function drawSteps({ steps }: Walk): readonly string[] {
   if (!Number(WALK_STEPS)) return WALK_STEPS.split(', ')
