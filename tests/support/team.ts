@@ -33,6 +33,7 @@ export const everybody = Object.keys(PEOPLE) as Person[]
 /** Each person is signed in already. */
 const teamSessions: BrowserSessions = {
   cookie: 'marwen_session',
+  formerCookies: [],
   read: async (login) => ({ AUTH_User: login, AUTH_Pwd: login, AUTH_ENABLE: 1, AUTH_ROOT: 0, tenant: 'default' }),
   write: async () => {},
   remove: async () => {},

@@ -36,7 +36,7 @@ async function findOwnPlace() {
 const place = await findOwnPlace()
 const databases = createDatabases(appFolder, process.env.MARWEN_DATA_FOLDER)
 await resumeReplacements(databases)
-const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'))
+const sessions = openBrowserSessions(join(appFolder, 'api/data/sessions.sqlite'), readConfig().file)
 const server = await createWebServer({
   pageFolder,
   moduleFolders,

@@ -18,8 +18,10 @@ export interface SessionEntries {
 }
 
 export interface BrowserSessions {
-  /** The name of the cookie. Browsers send those of one machine to every server on it. */
+  /** The name of the cookie without https. Browsers send those of one machine to every server on it. */
   cookie: string
+  /** Names that it had before. Whoever signed in then still is. */
+  formerCookies: readonly string[]
   read(id: string): Promise<SessionEntries | undefined>
   write(id: string, entries: SessionEntries): Promise<void>
   remove(id: string): Promise<void>
@@ -28,8 +30,8 @@ export interface BrowserSessions {
 const HOUR = 3_600_000
 const IDLE = 7 * 24 * HOUR
 
-/** That of every installation before each had its own. Whoever signed in then still is. */
-const FORMER_COOKIE = 'marwen_session'
+/** The whole name, before each installation had its own. */
+const COOKIE = 'marwen_session'
 
 /** The usual journal, unlike the one that lets people read and write at once, opens on a full disk too. */
 function openFile(file: string): Sqlite.Database {
@@ -62,11 +64,15 @@ function openSound(file: string): Sqlite.Database {
   }
 }
 
-/** Sessions in a file of the server's own, which outlasts a restart and serves all of its processes. */
-export function openBrowserSessions(file: string): BrowserSessions & { close(): void } {
+/**
+ * Sessions in a file that outlasts a restart and serves all processes of a server. Another server may use the same file,
+ * with a configuration of its own.
+ */
+export function openBrowserSessions(file: string, configFile = ''): BrowserSessions & { close(): void } {
   mkdirSync(dirname(file), { recursive: true })
   const handle = openSound(file)
   const keyOf = (text: string) => createHash('sha256').update(text).digest('hex')
+  const cookieOf = (server: string) => `${COOKIE}_${keyOf(server).slice(0, 8)}`
 
   /** Reading goes on without it where the disk is full. */
   function renew(id: string, now: number) {
@@ -76,7 +82,8 @@ export function openBrowserSessions(file: string): BrowserSessions & { close(): 
   }
 
   return {
-    cookie: `${FORMER_COOKIE}_${keyOf(file).slice(0, 8)}`,
+    cookie: cookieOf(`${file}\n${configFile}`),
+    formerCookies: [cookieOf(file), COOKIE],
     async read(id) {
       const row = handle.prepare('SELECT Entries, UsedAt FROM Sessions WHERE Id = ?').get(keyOf(id)) as
         | { Entries: string; UsedAt: number }
@@ -111,15 +118,19 @@ export interface BrowserSession {
 
 /** The session that a browser's cookie names. */
 export function createBrowserSession(store: BrowserSessions, raw: FastifyRequest, reply: FastifyReply): BrowserSession {
-  const options = { path: '/', httpOnly: true, sameSite: 'lax', secure: raw.protocol === 'https' } as const
-  let id = raw.cookies[store.cookie] ?? raw.cookies[FORMER_COOKIE]
+  const secure = raw.protocol === 'https'
+  const options = { path: '/', httpOnly: true, sameSite: 'lax', secure } as const
+  // Browsers let no page without https replace a cookie that came by https.
+  const cookie = secure ? `${store.cookie}_https` : store.cookie
+  const former = store.formerCookies.filter((name) => raw.cookies[name])
+  let id = [cookie, ...former].map((name) => raw.cookies[name]).find(Boolean)
 
   async function end() {
     if (!id) return
     const ended = id
     id = undefined
     // This browser forgets it even where the disk is full.
-    reply.clearCookie(store.cookie, options)
+    for (const name of [cookie, ...former]) reply.clearCookie(name, options)
     await store.remove(ended)
   }
 
@@ -129,13 +140,13 @@ export function createBrowserSession(store: BrowserSessions, raw: FastifyRequest
       await end()
       id = randomBytes(32).toString('base64url')
       await store.write(id, entries)
-      reply.setCookie(store.cookie, id, options)
+      reply.setCookie(cookie, id, options)
     },
     async update(entries) {
       if (id) await store.write(id, entries)
     },
     keep() {
-      if (id) reply.setCookie(store.cookie, id, { ...options, maxAge: IDLE / 1000 })
+      if (id) reply.setCookie(cookie, id, { ...options, maxAge: IDLE / 1000 })
     },
     end,
   }

@@ -1,8 +1,11 @@
 import { createHash } from 'node:crypto'
+import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Browser, createBrowser } from '../../../../../tests/support/browser'
 import { DIALECTS, useDatabase } from '../../../../../tests/support/databases'
+import { useFolder } from '../../../../../tests/support/folder'
 import { configWith, useWebServer } from '../../../../../tests/support/web-server'
+import { openBrowserSessions } from '../../lib/browser-sessions'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountsStore } from './accounts.store'
 import { ianseoLogin } from './ianseo-login'
@@ -17,10 +20,14 @@ afterEach(() => vi.restoreAllMocks())
 describe.each(DIALECTS)('on %s', (dialect) => {
   const db = useDatabase(dialect)
   let recoveryReset = ''
+  // Two servers from one folder, each with a configuration of its own.
+  const sessionFile = join(useFolder(), 'sessions.sqlite')
+  const sessions = openBrowserSessions(sessionFile, 'club.json')
   const server = useWebServer(db, {
+    sessions,
     readConfig: () => configWith({ recoveryReset, dbTenants: { copy: CONNECTION } }),
   })
-  const practice = useWebServer(db)
+  const practice = useWebServer(db, { sessions: openBrowserSessions(sessionFile, 'practice.json') })
   const accounts = createAccountsStore(db)
 
   const me = async (browser: Browser) => (await browser.send('GET', '/auth/me')).data
@@ -181,6 +188,18 @@ describe.each(DIALECTS)('on %s', (dialect) => {
       expect(await signedIn(owner)).toBe('anna')
     })
 
+    test('an update signs nobody out, and whoever signs out then is', async () => {
+      const [id] = owner.cookies.values()
+      const phone = createBrowser(server)
+      for (const name of sessions.formerCookies) {
+        phone.cookies.clear()
+        phone.cookies.set(name, id!)
+        expect(await signedIn(phone)).toBe('anna')
+      }
+      await phone.send('POST', '/auth/logout')
+      expect([phone.cookies.size, await signedIn(owner)]).toEqual([0, null])
+    })
+
     test('a session opens no copy of the installation on the same server', async () => {
       expect(await owner.send('GET', '/auth/me', undefined, { 'X-Tenant-Id': 'copy' })).toMatchObject({
         data: { authenticated: false },
@@ -192,7 +211,9 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         server.fetch('/api/v1/auth/login', { method: 'POST', body: JSON.stringify(OWNER), headers })
       const plain = (await send({})).headers.get('Set-Cookie')
       expect(plain).toMatch(/^marwen_session_\w{8}=[\w-]{43}; Path=\/; HttpOnly; SameSite=Lax$/)
-      expect((await send({ 'X-Forwarded-Proto': 'https' })).headers.get('Set-Cookie')).toContain('; Secure')
+      // Under one name, who signed in over https could not sign in without.
+      const secure = (await send({ 'X-Forwarded-Proto': 'https' })).headers.get('Set-Cookie')
+      expect(secure).toMatch(/^marwen_session_\w{8}_https=.*; Secure/)
     })
 
     test('a new password ends the other sessions and keeps this one', async () => {
