@@ -17,6 +17,14 @@ test.each([
   ],
   [new TypeError('Failed to fetch'), 'Marwen does not answer. Check the network, then try again.'],
   [new Error('Unable to preload CSS for /a.css'), 'Marwen does not answer. Check the network, then try again.'],
+  [
+    Object.assign(new Error('HTTP 502: ./api/v1/teams'), { status: 502 }),
+    'Marwen does not answer. Check the network, then try again.',
+  ],
+  [
+    Object.assign(new Error('HTTP 504: ./api/v1/archers'), { status: 504 }),
+    'The connection to Marwen broke before it answered. Check whether the last change was saved.',
+  ],
 ])('of the failure %s the user reads %j', async (failure, text) => {
   const i18n = await createI18n()
   await i18n.setLocale('en')

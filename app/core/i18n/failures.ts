@@ -14,12 +14,21 @@ const toldOf = (stored: object | undefined) =>
     Object.entries(recordOf(stored)).map(([name, value]) => [name, Array.isArray(value) ? value.join(', ') : value]),
   )
 
+/** What stands in front of a server says no more than HTTP's status. */
+const BY_STATUS: Record<number, string> = {
+  413: 'errors.TOO_LARGE',
+  429: 'errors.TOO_MANY_ATTEMPTS',
+  502: 'errors.unanswered',
+  503: 'errors.unanswered',
+  504: 'errors.answerLost',
+}
+
 /** What to tell the user of a failure: the text for its reason, of its message or for its code, else its own message. */
 export function failureText(error: unknown, i18n: Translator): string {
   if (isUnanswered(error))
     return i18n.t('errors.unanswered', 'Marwen does not answer. Check the network, then try again.')
   const message = messageOf(error)
-  if (!isCoded(error)) return translated(message, i18n)
+  if (!isCoded(error)) return translated(BY_STATUS[Number(recordOf(error).status)] ?? message, i18n)
   const told = toldOf(error.stored)
   // Many failures share a code: where the message itself names a text, that says more.
   const byCode = i18n.t(`errors.${error.code}`, told, message)

@@ -3,6 +3,7 @@ import type { ImportedLicenceList, ListProgress } from '../../core/engine/archer
 import { desktopList, webList } from '../../core/engine/archers/licence-list'
 import { messageOf } from '../../core/errors'
 import { contentOf } from '../../core/files'
+import { isLost } from '../../core/http/save-failures'
 import { failureText } from '../../core/i18n/failures'
 import { find, on, redraw } from '../../core/ui/dom'
 import { dropZone } from '../../core/ui/form/drop-zone'
@@ -64,6 +65,12 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
   ).toString()
   document.body.append(root)
 
+  /** What to say of a failure, and why. Where the answer was lost, the list may have been imported all the same. */
+  const failureOf = (failure: unknown): [string, string?] => {
+    const reason = reasonOf(failure, i18n)
+    return isLost(failure) ? [reason] : [t('archers.import.failed', 'Nothing was imported.'), reason]
+  }
+
   const summaryOf = ({ insertedCount }: ImportedLicenceList) =>
     t('archers.feedback.importSuccess', { count: written(insertedCount) }, '{count} {count|archer|archers} imported.')
 
@@ -83,6 +90,12 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
       </div>
     </div>`
 
+  function renderFailure(): Html {
+    const [title, reason] = failureOf(state.failure)
+    return html`
+      <div class="mw-alert mw-alert--danger" role="alert"><div><strong>${title}</strong>${reason && html`<p>${reason}</p>`}</div></div>`
+  }
+
   const renderChoice = (): Html => html`
     ${dropZone({
       name: 'list',
@@ -93,13 +106,7 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
         : t('archers.import.choose', 'Choose a file'),
       accept: '.ffta,.json,application/octet-stream,application/json',
     })}
-    ${
-      state.failure !== undefined &&
-      html`
-        <div class="mw-alert mw-alert--danger" role="alert">
-          <div><strong>${t('archers.import.failed', 'Nothing was imported.')}</strong><p>${reasonOf(state.failure, i18n)}</p></div>
-        </div>`
-    }
+    ${state.failure !== undefined && renderFailure()}
     <div class="mw-field">
       <label class="mw-field__label" for="archers-import-country">${t('archers.labels.iocCode', 'IOC')}</label>
       <input class="mw-input" id="archers-import-country" data-role="country" maxlength="5" value="${state.iocCode}" autocomplete="off" autocapitalize="characters" spellcheck="false" aria-describedby="archers-import-hint">
@@ -147,9 +154,7 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
       await imported()
     } catch (failure) {
       show({ work: undefined, failure })
-      if (!root.isConnected) {
-        toastService.error(t('archers.import.failed', 'Nothing was imported.'), reasonOf(failure, i18n))
-      }
+      if (!root.isConnected) toastService.error(...failureOf(failure))
     }
   }
 
