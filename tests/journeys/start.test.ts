@@ -37,5 +37,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.context().setOffline(false)
     await page.getByRole('button', { name: 'Réessayer' }).click()
     await page.getByRole('navigation').getByRole('link').first().waitFor()
+
+    // While the server starts anew, a proxy answers in its place. The page goes on by itself.
+    await page.context().route('**', (route) => route.fulfill({ status: 502 }))
+    await page.reload()
+    await page.getByRole('heading', { name: 'Marwen ne répond pas' }).waitFor()
+    await page.context().unroute('**')
+    await page.getByRole('navigation').getByRole('link').first().waitFor()
   })
 })
