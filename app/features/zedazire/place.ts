@@ -71,6 +71,8 @@ export async function followPlace(locator: ServiceLocator) {
   const user = locator.get('authService').getState().user?.user ?? ''
   const kept = (tournamentId: number) => placeInTab<Place>('phone', tournamentId, user)
 
+  /** Whether nobody has answered when the list was asked for. */
+  let isUnanswered = false
   let place: Place | undefined
   /** Whoever comes back to a competition goes on where he was. */
   function placeIn(tournamentId: number): Place {
@@ -101,15 +103,15 @@ export async function followPlace(locator: ServiceLocator) {
         reads[tab](tournamentId),
       ])
       // The user may have gone elsewhere meanwhile.
-      if (place.tab === tab && place.filter === filter) return { tournament, ...shown }
+      if (place.tab !== tab || place.filter !== filter) continue
+      isUnanswered = false
+      return { tournament, ...shown }
     }
   }
 
   const competition = await followCompetition(locator, read)
   if (!competition) return null
   const { tournamentId, draw, refresh } = competition
-  /** Whether nobody has answered when the list was asked for. */
-  let isUnanswered = false
 
   return {
     ...competition,

@@ -81,7 +81,9 @@ function renderRows(vm: ZedazireViewModel): Html {
           </li>`,
       ),
   }
-  return html`<ul class="mw-list mw-card mw-card--flush">${rows[list.type]()}</ul>`
+  return html`
+    ${vm.isUnanswered() && html`<p class="mw-alert mw-alert--warning" role="status">${t('zedazire.offline.title', 'No network')}</p>`}
+    <ul class="mw-list mw-card mw-card--flush">${rows[list.type]()}</ul>`
 }
 
 /** The open card alone, else the list to choose from. */

@@ -36,7 +36,6 @@ export async function createZedazireViewModel(locator: ServiceLocator) {
     const isOfAll = type !== 'match' && !Object.keys(named).length
     const isWaiting = place.filter === filter && !state.list && isUnanswered()
     if (!isOfAll || !isWaiting || !state.cards) return
-    toastService.info(t('zedazire.offline.title', 'No network'))
     Object.assign(place, { type: state.cards.type, filter: state.cards.filter, asked: undefined })
     show({ list: state.cards })
   }
