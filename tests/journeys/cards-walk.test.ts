@@ -97,6 +97,8 @@ async function begin(page: Page): Promise<Hand> {
     await target.or(card).first().waitFor()
     if (await target.count()) await target.first().tap()
     await card.tap()
+    // A sum makes the first distance complete, and the next one opens.
+    await page.locator('[data-distance="1"]').tap()
     await page.locator('[data-view=arrow]').tap()
     await expect.poll(async () => (await look(page))?.archer).toBe(archer)
   }
@@ -108,7 +110,7 @@ async function begin(page: Page): Promise<Hand> {
     const left = await leftOn(page)
     for (const archer of ARCHERS) {
       const isAsked = left.some(({ args: [{ qualificationId }] }) => qualificationId === idOf(archer))
-      if (!isAsked) expect(await stored(archer), archer).toEqual(cards.get(archer))
+      if (!isAsked) expect(`${archer} ${await stored(archer)}`).toBe(`${archer} ${cards.get(archer)}`)
     }
     const { archer } = (await look(page)) ?? {}
     if (archer) await expect.poll(async () => (await look(page))?.arrows, PATIENCE).toEqual(cards.get(archer))
@@ -183,9 +185,16 @@ async function begin(page: Page): Promise<Hand> {
       else {
         const { archer, at, question } = (await look(page))!
         if (question || at < 0) return
-        const replace = page.locator('[data-role=replace-typed]')
-        if (await replace.count()) await replace.tap()
-        await page.getByRole('group', { name: 'Keypad' }).getByRole('button', { name, exact: true }).tap()
+        const key = page.getByRole('group', { name: 'Keypad' }).getByRole('button', { name, exact: true })
+        // A sum that a colleague has typed keeps the keys back, be it as somebody reaches for one.
+        const isTyped = await key.tap({ timeout: 3_000 }).then(
+          () => true,
+          () => false,
+        )
+        if (!isTyped) {
+          await page.locator('[data-role=replace-typed]').tap()
+          await key.tap()
+        }
         cards.get(archer)![at] = name
       }
       await compare()
