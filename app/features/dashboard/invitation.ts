@@ -56,7 +56,7 @@ function renderNone({ state, i18n: { t } }: DashboardViewModel): Html {
   }
   return pageHeader({
     title: t('dashboard.emptyHistory.title', 'No upcoming tournament'),
-    lead: t('dashboard.emptyHistory.hint', 'Past tournaments are listed below.'),
+    lead: html`${t('dashboard.emptyHistory.hint', 'Past tournaments are listed below.')}`,
   })
 }
 
@@ -64,7 +64,7 @@ export function renderInvitation(vm: DashboardViewModel): Html {
   if (!vm.may(tournamentOperations.createFromRulePack)) return renderNone(vm)
   const { title, subtitle, trail, heading, text, create, hint } = textsOf(vm)
   return html`
-    ${pageHeader({ title, lead: subtitle })}
+    ${pageHeader({ title, lead: html`${subtitle}` })}
     <section class="mw-card mw-empty">
       <div class="dashboard-trail" aria-hidden="true">
         ${trail.map((drawing) => icon(drawing, { className: `mw-icon dashboard-node${drawing === plusIcon ? ' is-start' : ''}` }))}

@@ -149,7 +149,7 @@ export function render(vm: LeagueViewModel): Html {
     vm,
     {
       title: league.settings.leagueName || t('league.title.default', 'League'),
-      lead: t('league.subtitle.master', { name: tournament.ToName }, 'Master tournament: {name}'),
+      lead: html`${t('league.subtitle.master', { name: tournament.ToName }, 'Master tournament: {name}')}`,
       actions: vm.isLeague() && vm.may(leagueOperations.syncQualification) && renderActions(vm),
       look: 'league',
     },

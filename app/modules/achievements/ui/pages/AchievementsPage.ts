@@ -88,7 +88,7 @@ export function buildHtml(vm: AchievementsViewModel, app: ModuleBridgeContext): 
     <div class="mw-page achievements">
       ${pageHeader({
         title: t('achievements.title', 'Achievements'),
-        lead: t('achievements.summary.unlocked', { unlocked, total }, '{unlocked} of {total} reached'),
+        lead: html`${t('achievements.summary.unlocked', { unlocked, total }, '{unlocked} of {total} reached')}`,
         actions: html`<button class="mw-btn mw-btn--secondary" type="button" data-action="scan" ${isLoading && html`aria-busy="true" disabled`}>${t('achievements.actions.scan', 'Count again')}</button>`,
       })}
       ${error && html`<p class="mw-alert mw-alert--danger" role="alert">${error}</p>`}

@@ -99,7 +99,7 @@ export function buildHtml(vm: AssistantViewModel, app: ModuleBridgeContext): Htm
     <div class="mw-page assistant">
       ${pageHeader({
         title: t('assistant.title', 'Checklist'),
-        lead: competition?.name,
+        lead: competition !== null && html`${competition.name}`,
         actions: html`<button class="mw-btn mw-btn--secondary" type="button" data-action="print">${t('assistant.actions.print', 'Print')}</button>`,
       })}
       ${error && html`<p class="mw-alert mw-alert--danger" role="alert">${error}</p>`}
