@@ -94,6 +94,7 @@ const groupOf = (key: string) => key.slice(0, key.lastIndexOf('.'))
 const placeholdersOf = (text: string) => text.match(/\{\w+\}/g) ?? []
 /** Each language has forms of its own for one and for many, by the same numbers. */
 const countedIn = (text: string) => [...text.matchAll(/\{(\w+)\|/g)].map(([, name]) => `{${name}}`)
+const valuesOf = (text: string) => [...placeholdersOf(text), ...countedIn(text)]
 
 /** French sets its signs apart, but never on a line of their own. */
 const withBoundSigns = (text: string) => text.replaceAll(/ (?=[?!:;»])|(?<=«) /g, '\u00a0')
@@ -125,7 +126,8 @@ function* faultsInTexts(uses: readonly Use[], code: string, texts: Texts, englis
     }
     const lost = placeholdersOf(english[key] ?? '').filter((name) => !text.includes(name))
     if (lost.length) yield `${code}: ${key} lacks ${lost.join(', ')}`
-    const unknown = [...placeholdersOf(text), ...countedIn(text)].filter((name) => !english[key]?.includes(name))
+    const known = valuesOf(english[key] ?? '')
+    const unknown = valuesOf(text).filter((name) => !known.includes(name))
     if (unknown.length) yield `${code}: ${key} has ${unknown.join(', ')}, which the English text lacks`
     if (code === 'fr' && withBoundSigns(text) !== text) yield `fr: a line of ${key} may begin with a sign`
   }

@@ -30,6 +30,9 @@ const AT_A_GLANCE = 8
 
 export const phone = matchMedia('(width <= 640px)')
 
+/** Too narrow for the events beside one of them. */
+export const narrow = matchMedia('(width <= 900px)')
+
 function headingOf({ phase, named }: BracketRound, { event }: FinalsState, { t }: Translator): string {
   if (phase) return roundName(named, t)
   return event.EvWinnerFinalRank > 1

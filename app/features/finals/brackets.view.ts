@@ -4,16 +4,13 @@ import { eventsLink } from '../../core/ui/events-link'
 import { type Html, html } from '../../core/ui/html'
 import { renderIcon } from '../../core/ui/icons/icons'
 import { openMatchDialog } from '../../core/ui/match/match-dialog'
-import { createMatches, phone } from './board.view'
+import { createMatches, narrow, phone } from './board.view'
 import { bindDraw } from './draw'
 import { renderEvent } from './event.view'
 import { renderEventList } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
 import { organisationTools } from './organisation'
 import { isKind } from './place'
-
-/** Too narrow for the events beside one of them. */
-const narrow = matchMedia('(width <= 900px)')
 
 const hidesEvents = (vm: FinalsViewModel) => vm.place().hidesEvents ?? narrow.matches
 

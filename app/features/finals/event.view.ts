@@ -1,4 +1,5 @@
-import eventsIcon from 'lucide-static/icons/panel-left.svg?raw'
+import chooseIcon from 'lucide-static/icons/chevrons-up-down.svg?raw'
+import foldIcon from 'lucide-static/icons/panel-left.svg?raw'
 import printIcon from 'lucide-static/icons/printer.svg?raw'
 import type { BracketDetail } from '../../core/engine/finals/bracket-detail'
 import { finalRanking } from '../../core/engine/finals/bracket-rounds'
@@ -14,7 +15,7 @@ import { lockScope } from '../../core/ui/lock/lock-scope'
 import { lockNotice } from '../../core/ui/lock/lock-toggle'
 import { formatText } from '../../core/ui/match/match-texts'
 import { renderSteps } from '../../core/ui/steps'
-import { renderBoard } from './board.view'
+import { narrow, renderBoard } from './board.view'
 import { entrantsText } from './event-list.view'
 import type { FinalsViewModel } from './finals.vm'
 import { organisationTools } from './organisation'
@@ -147,9 +148,8 @@ export function renderEvent(vm: FinalsViewModel, detail: BracketDetail): Html {
   const byes = { n: ranked, q: event.EvNumQualified }
   return html`
     <header class="finals-event__head ${isDrawn && 'is-drawn'}">
-      <button class="mw-btn mw-btn--ghost finals-fold" type="button" data-role="events" aria-label="${t('finals.events', 'Events')}" title="${t('finals.events', 'Events')}">${icon(eventsIcon)}</button>
       <div>
-        <h2 class="mw-card__title">${event.EvEventName || event.EvCode}</h2>
+        <h2 class="mw-card__title"><button class="finals-fold" type="button" data-role="events" title="${t('finals.events', 'Events')}">${icon(narrow.matches ? chooseIcon : foldIcon)}${event.EvEventName || event.EvCode}</button></h2>
         <p class="mw-muted">${[summary && entrantsText(summary, i18n), format].filter(Boolean).join(' · ')}</p>
       </div>
       ${renderSteps(t('finals.steps', 'Steps of the finals'), steps, step)}

@@ -33,8 +33,8 @@ const renderEvent = ({ code, name, mode, counts }: TeamEventView, isShown: boole
       <span class="mw-list__note">${[code, modeTexts(i18n).find((known) => known.mode === mode)?.label].filter((text) => text && text !== name).join(' · ')}</span>
     </span>
     <span class="teams-counts">
-      ${pill('success', i18n.t('teams.countComplete', { n: counts.complete }, '{n} complete'))}
       ${counts.toFix > 0 && pill('warning', i18n.t('teams.countToFix', { n: counts.toFix }, '{n} to fix'))}
+      <span class="mw-list__note">${i18n.t('teams.countComplete', { n: counts.complete }, '{n} complete')}</span>
     </span>
   </button>`
 
@@ -149,6 +149,7 @@ const renderLoose = ({ loose }: TeamEventView, { i18n }: TeamsViewModel) => html
 function renderDetail(event: TeamEventView, vm: TeamsViewModel) {
   const { t } = vm.i18n
   const size = t('teams.rule', { size: event.size }, '{size} archers per team')
+  const isComplete = ({ status }: TeamView) => Number(statusText(status, vm.i18n).tone === 'success')
   const rule = [size, event.mixed && t('teams.mixed', 'mixed'), compositionText(event.groups, vm.i18n)]
   return html`
     <section class="mw-card">
@@ -166,7 +167,7 @@ function renderDetail(event: TeamEventView, vm: TeamsViewModel) {
     </section>
     ${
       event.teams.length
-        ? html`<div class="mw-grid teams-grid">${event.teams.map((team) => renderTeam(team, event, vm))}</div>`
+        ? html`<div class="mw-grid teams-grid">${event.teams.toSorted((a, b) => isComplete(a) - isComplete(b)).map((team) => renderTeam(team, event, vm))}</div>`
         : emptyState({ icon: renderIcon('teams'), title: t('teams.noTeam', 'No team yet for this event.') })
     }
     ${renderLoose(event, vm)}`
@@ -184,14 +185,15 @@ function renderContent(vm: TeamsViewModel): Html {
     })
   }
   const total = (count: keyof TeamEventView['counts']) => events.reduce((sum, { counts }) => sum + counts[count], 0)
-  const figures = [
-    [events.length, t('teams.stat.events', 'team events')],
-    [total('complete'), t('teams.stat.complete', 'complete teams')],
-    [total('toFix'), t('teams.stat.toFix', 'teams to fix')],
-    [total('loose'), t('teams.stat.loose', 'archers to check')],
+  const [n, toFix, complete, loose] = [events.length, total('toFix'), total('complete'), total('loose')]
+  const figures: [figure: number, label: string, isToReview?: boolean][] = [
+    [toFix, t('teams.stat.toFix', { n: toFix }, '{n|team|teams} to fix'), toFix > 0],
+    [loose, t('teams.stat.loose', { n: loose }, '{n|archer|archers} to check'), loose > 0],
+    [complete, t('teams.stat.complete', { n: complete }, 'complete {n|team|teams}')],
+    [n, t('teams.stat.events', { n }, 'team {n|event|events}')],
   ]
   return html`
-    <p class="msc-stats teams-figures">${figures.map(([figure, label]) => html`<span><strong>${figure}</strong> ${label}</span>`)}</p>
+    <p class="msc-stats teams-figures">${figures.map(([figure, label, isToReview]) => html`<span class="${isToReview && 'mw-pill mw-pill--warning'}"><strong>${figure}</strong> ${label}</span>`)}</p>
     <div class="teams-columns">
       <nav class="mw-card mw-card--flush mw-list" aria-label="${t('teams.events', 'Team events')}">
         ${events.map((event) => renderEvent(event, event === shown, vm))}

@@ -20,7 +20,8 @@ export async function createTeamsViewModel(locator: ServiceLocator) {
   })
   if (!competition) return null
   const { saveService, tournamentId, state, show } = competition
-  let selected = ''
+  // The first that somebody has to look at.
+  let selected = state.events.find(({ counts }) => counts.toFix)?.code
 
   const take = (rows: TeamRows) => show(viewed(rows))
 

@@ -55,10 +55,10 @@ function renderResult(vm: MatchesViewModel, duel: MatchDuel): Html {
     <form class="zedazire-result" data-role="result" novalidate>
       <p class="zedazire-result__title">${title}</p>
       ${duel.sides.map(
-        ({ listedName }, side) => html`
+        ({ listedName, winLose }, side) => html`
           <div class="zedazire-result__side">
             <label class="mw-field">
-              <span class="mw-field__label">${listedName}</span>
+              <span class="mw-field__label">${listedName}${winLose === 1 && html` <span role="img" aria-label="${t('finals.bracket.winner', 'Winner')}">✓</span>`}</span>
               <input class="mw-input" name="score${side}" inputmode="numeric" maxlength="3" autocomplete="off" value="${typed.scores[side]}" aria-label="${title}: ${listedName}" ${typed.lacks && html`aria-invalid="true"`} data-lock-write>
             </label>
             ${
@@ -108,18 +108,21 @@ export function renderDuel(vm: MatchesViewModel, duel: MatchDuel): Html {
   )
   const hasBoth = sides.filter(({ participantId }) => participantId).length === 2
   const isDecided = sides.some(({ winLose }) => winLose)
+  // The open one names both above the fields of its result.
+  const hasResult = isOpen && hasBoth && vm.mayScore()
   return html`
     <li data-key="${duel.id}" ${lockScope(vm.tournamentId, phase)}>
       <button class="mw-list__item" type="button" data-duel="${duel.id}" aria-expanded="${String(isOpen)}">
         <span class="mw-list__text">
           <span class="mw-list__note">${[matchRound(duel, i18n), matchTitle(duel, i18n)].join(' · ')}</span>
           ${
-            sides.length
+            !hasResult &&
+            (sides.length
               ? sides.map(
                   (side) => html`
                     <span class="zedazire-side ${side.winLose === 1 && 'is-winner'}"><span>${side.participantId ? side.listedName : t('finals.tbd', 'to be decided')}</span>${isShot && html`<strong>${side[scoreField]}</strong>`}</span>`,
                 )
-              : html`<span class="mw-list__title">${matchDetail(duel, i18n)}</span>`
+              : html`<span class="mw-list__title">${matchDetail(duel, i18n)}</span>`)
           }
         </span>
         ${
@@ -134,7 +137,7 @@ export function renderDuel(vm: MatchesViewModel, duel: MatchDuel): Html {
           <div class="zedazire-match__actions">
             ${lockNotice({ i18n, tournamentId: vm.tournamentId, phase, isFixed: true })}
             ${saves.length > 0 && renderUnsaved(saves, i18n)}
-            ${hasBoth && vm.mayScore() && renderResult(vm, duel)}
+            ${hasResult && renderResult(vm, duel)}
             <button class="mw-btn ${vm.hasTypedResult(duel) || isDecided ? 'mw-btn--secondary' : 'mw-btn--primary'}" type="button" data-role="score-match" ${!hasBoth && html`disabled`} ${vm.isReadingMatch() && html`aria-busy="true"`}>${isShot ? t('zedazire.match.correct', 'See or correct its ends') : t('zedazire.match.score', 'Enter it end by end')}</button>
             ${isDecided && status !== 'confirmed' && html`<button class="mw-btn mw-btn--primary" type="button" data-role="confirm-match" data-lock-write>${t('zedazire.scoring.confirmMatch', 'Confirm match')}</button>`}
             ${isDecided && teamEvent === 1 && pairBase >= 4 && html`<button class="mw-btn mw-btn--primary" type="button" data-role="advance" data-lock-write ${status !== 'confirmed' && html`disabled`}>${t('zedazire.scoring.advanceMatch', 'Advance winner to next round')}</button>`}

@@ -93,12 +93,13 @@ export function renderScoring(vm: ZedazireViewModel): Html {
   const card = vm.cards.card()
   if (card) return renderCard(vm.cards, card)
   const { type, filter } = vm.place
-  const phases = type === 'match' ? MATCHES : [QUALIFICATION]
+  const isOfMatches = type === 'match'
+  const phases = isOfMatches ? MATCHES : [QUALIFICATION]
   return html`
     <div class="zedazire-choice">
       <h2 class="mw-visually-hidden">${t('zedazire.scoring.title', 'Scoring')}</h2>
       ${renderTypes(vm)}
-      <span class="mw-row">${phases.map((phase) => lockToggleMarkup({ i18n, tournamentId, phase, compact: true, isFixed: !vm.mayLock() }))}</span>
+      ${phases.map((phase) => lockToggleMarkup({ i18n, tournamentId, phase, compact: !isOfMatches, isNamed: isOfMatches, isFixed: !vm.mayLock() }))}
     </div>
     ${type !== 'target' && searchField(t('zedazire.scoring.search', 'Name, licence or event'), filter.search ?? '')}
     ${renderRows(vm)}`

@@ -40,6 +40,8 @@ export interface LockToggle extends LockedPhase {
   i18n: Translator
   /** The padlock alone: "Open" would read like a command beside other buttons. */
   compact?: boolean
+  /** With the name of its phase in place of its state, where several padlocks stand together. */
+  isNamed?: boolean
   /** For those who may not switch it: shows the state, and takes no press. */
   isFixed?: boolean
 }
@@ -47,12 +49,12 @@ export interface LockToggle extends LockedPhase {
 /** The padlock whose press is being answered. */
 let atWork: LockedPhase | undefined
 
-function renderState({ i18n, tournamentId, phase, compact, isFixed }: LockToggle): Html {
+function renderState({ i18n, tournamentId, phase, compact, isNamed, isFixed }: LockToggle): Html {
   const { t } = i18n
   const isLocked = lockedPhase(tournamentId, phase)
   const label = lockPhaseLabel(phase, i18n)
   const state = isLocked ? t('locks.toggle.lockedReadOnly', 'Locked - read only') : t('locks.toggle.open', 'Open')
-  const content = html`${icon(isLocked ? closedIcon : openIcon)}<span class="${compact && 'mw-visually-hidden'}">${state}</span>`
+  const content = html`${icon(isLocked ? closedIcon : openIcon)}<span class="${compact && 'mw-visually-hidden'}">${isNamed ? label : state}</span>`
   const look = html`mw-lock-toggle ${isLocked && 'is-locked'} ${knownLocks(tournamentId) === undefined && 'is-unknown'}`
   if (isFixed) return html`<span class="${look}">${content}</span>`
   const isBusy = atWork?.tournamentId === tournamentId && atWork.phase === phase
@@ -65,16 +67,17 @@ function renderState({ i18n, tournamentId, phase, compact, isFixed }: LockToggle
 
 /** A phase's padlock, through which it is locked and unlocked. It keeps itself up to date, wherever it stands. */
 export function lockToggleMarkup(toggle: LockToggle): Html {
-  const { tournamentId, phase, compact, isFixed } = toggle
+  const { tournamentId, phase, compact, isNamed, isFixed } = toggle
   if (!tournamentId || !phaseById(phase)) return html``
   return html`
-    <span class="mw-lock" data-lock-tournament="${tournamentId}" data-lock-phase="${phase}" ${compact && html`data-lock-compact`} ${isFixed && html`data-lock-fixed`}>${renderState(toggle)}</span>`
+    <span class="mw-lock" data-lock-tournament="${tournamentId}" data-lock-phase="${phase}" ${compact && html`data-lock-compact`} ${isNamed && html`data-lock-named`} ${isFixed && html`data-lock-fixed`}>${renderState(toggle)}</span>`
 }
 
 const toggleOf = ({ dataset }: HTMLElement) => ({
   tournamentId: Number(dataset.lockTournament),
   phase: Number(dataset.lockPhase),
   compact: 'lockCompact' in dataset,
+  isNamed: 'lockNamed' in dataset,
   isFixed: 'lockFixed' in dataset,
 })
 
