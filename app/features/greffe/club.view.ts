@@ -64,7 +64,7 @@ export function renderClub(club: LedgerClub, vm: GreffeViewModel): Html {
         <div class="greffe-who"><h2>${name}</h2><p class="mw-muted">${summary(club, vm)}</p></div>
       </header>
       <div class="greffe-sections">
-        <section class="mw-card greffe-payment">
+        <section class="mw-card">
           <header class="mw-card__header">
             <h3 class="mw-card__title">${t('greffe.section.clubPayment', 'Club payment')}</h3>
             <ul class="greffe-sums">

@@ -110,7 +110,7 @@ function renderPaid(person: LedgerPerson, vm: GreffeViewModel): Html {
   const selected = { kind: 'person', key: person.key } as const
   const { club, paidCents, balanceCents, dueCents } = person
   return html`
-    <section class="mw-card greffe-payment">
+    <section class="mw-card">
       <header class="mw-card__header">
         <h3 class="mw-card__title">${t('greffe.section.payment', 'Payment')}</h3>
         <ul class="greffe-sums">
