@@ -3,7 +3,7 @@ import { get, type Operation, operationsOf, post, put } from '../operations/decl
 import { flag, INTEGER, items, kind, record, TEXT, whole } from '../operations/fields'
 import type { BracketStore } from './bracket.store'
 import { readEntry, readMode, readSides } from './entered-side'
-import { ENTRY_MODES } from './entry-modes'
+import { ENTERED, ENTRY_MODES } from './entry-modes'
 import { finalsSetupOperations, lineupOperations } from './finals-setup.operations'
 import type { EnteredSide } from './match-entry'
 import type { Tiebreak } from './seeding'
@@ -104,6 +104,7 @@ const ofArchers = operationsOf<BracketStore>()({
     right,
     locks,
     keys: [],
+    telling: ENTERED,
     kept: true,
     takes: {
       sides: { ...items<EnteredSide>(SIDE), read: readSides },

@@ -44,26 +44,17 @@ export function canTouchSame(one: Made, other: Made): boolean {
   return Object.keys(named).every((name) => !(name in others) || canMeet(named[name], others[name]))
 }
 
-/** What the items of a list say, by the names of their fields; nothing of any other value. */
-const saidIn = (value: unknown) =>
-  (Array.isArray(value) ? value : []).flatMap((item) => {
-    const fields = recordOf(item)
-    return Object.keys(fields).filter((name) => fields[name] !== undefined)
-  })
-
-/**
- * Whether one change can say what two of the same thing say. Lists are taken whole: those of the later one then have to
- * say as much, as the result of a match does not where its arrows wait.
- */
-export function canJoin(operation: Operation, earlier: Args, later: Args): boolean {
+/** Whether one change can say what two of the same thing say: the later one has to say as much as the earlier one. */
+export function canJoin({ apart, telling = [] }: Operation, earlier: Args, later: Args): boolean {
   const [first, second] = [recordOf(earlier.at(-1)), recordOf(later.at(-1))]
-  const wayOf = (sent: Fields) => operation.apart?.find((name) => name in sent)
+  const wayOf = (sent: Fields) => apart?.find((name) => name in sent)
+  const isTold = (sent: Fields, name: string) =>
+    Object.values(sent)
+      .flat()
+      .some((item) => recordOf(item)[name] !== undefined)
+  const toldIn = (sent: Fields) => telling.findLastIndex((name) => isTold(sent, name))
   const ways = new Set([wayOf(first), wayOf(second)].filter(Boolean))
-  const saysAsMuch = (name: string) => {
-    const said = saidIn(second[name])
-    return saidIn(first[name]).every((field) => said.includes(field))
-  }
-  return ways.size < 2 && Object.keys(second).every(saysAsMuch)
+  return ways.size < 2 && toldIn(second) >= toldIn(first)
 }
 
 /** Whether two values say the same, as far as both name it: a screen may know more of a match than was sent. */

@@ -75,6 +75,11 @@ interface Declaration<Takes extends Taken> {
   /** Fields of which the later one sent replaces the others: changes with different ones go out one after the other. */
   apart?: readonly NameIn<Takes>[]
   /**
+   * Fields of the items in a list, each of which tells what those before it do, such as arrows and the result of a match.
+   * A change without the last of them takes the place of none that has it.
+   */
+  telling?: readonly string[]
+  /**
    * What a field is about, where all else of a change still holds once somebody has decided otherwise about that; nothing
    * for what is about the whole. Without it, a change stands or falls as one.
    */

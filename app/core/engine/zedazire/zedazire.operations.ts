@@ -1,4 +1,5 @@
 import { recordOf } from '../../records'
+import { ENTERED } from '../finals/entry-modes'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post } from '../operations/declare'
 import { type Field, FLAG, INTEGER, positive, type SchemaOf, TEXT, text, whole } from '../operations/fields'
@@ -115,6 +116,7 @@ export const zedazireOperations = operationsOf<ZedazireStore>()({
     right,
     locks,
     keys: ['tournamentId', 'teamEvent', 'eventCode', 'pairBase'],
+    telling: ENTERED,
     kept: true,
     takes: ofCompetition<MatchScore>({
       ...DUEL,
