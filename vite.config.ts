@@ -149,6 +149,8 @@ export default defineConfig({
   build: {
     emptyOutDir: true,
     sourcemap: true,
+    // Safari never asks again for a part that it could not load ahead: a page that misses one would stay empty for good.
+    modulePreload: { resolveDependencies: (_file, parts, { hostType }) => (hostType === 'html' ? [] : parts) },
     rolldownOptions: {
       checks: { pluginTimings: false },
       input: ['index.html', 'sw.ts', 'desktop/main/bridge.ts'].map((file) => join(app, file)),

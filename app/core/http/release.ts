@@ -34,6 +34,6 @@ export async function openNewRelease() {
     hasMissed = true
     return
   }
-  if (hasMissed) await loadParts()
+  if (page.includes(own)) await loadParts()
   if (hasMissed || !page.includes(own)) location.reload()
 }
