@@ -28,10 +28,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   const dialog = (page: Page) => page.getByRole('dialog')
 
   /** Types a match end by end, and saves it by the Enter after its last arrow. */
-  async function play(page: Page, first: string, second: string) {
+  async function play(page: Page, first: string, second: string, afterFirstEnd = async () => {}) {
     await whenFocused(dialog(page))
-    for (let end = 0; end < 9; end += 3)
+    for (let end = 0; end < 9; end += 3) {
       await page.keyboard.type(first.slice(end, end + 3) + second.slice(end, end + 3))
+      if (!end) await afterFirstEnd()
+    }
     await page.keyboard.press('Enter')
   }
 
@@ -70,18 +72,19 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await play(page, WON, LOST)
     await expect.poll(() => ready(page).count()).toBe(1)
 
-    // A colleague enters the other semi-final while it is open here.
+    // A colleague enters the other semi-final while it is typed here.
     await ready(page).click()
     await dialog(page).getByRole('grid').waitFor()
     await expectAccessible(page)
-    await withDatabase(async (db) => {
-      const sides = [
-        { matchNo: 6, arrows: 'LLL' },
-        { matchNo: 7, arrows: 'JJJ' },
-      ]
-      await createBracketStore(db).enterMatch(1, 'CLS1F', 6, { sides })
-    })
-    await play(page, LOST, WON)
+    await play(page, LOST, WON, () =>
+      withDatabase(async (db) => {
+        const sides = [
+          { matchNo: 6, arrows: 'LLL' },
+          { matchNo: 7, arrows: 'JJJ' },
+        ]
+        await createBracketStore(db).enterMatch(1, 'CLS1F', 6, { sides })
+      }),
+    )
     await dialog(page).getByText('Somebody else has entered this match meanwhile: 2–0. Yours is 0–6.').waitFor()
     await expectAccessible(page)
     await dialog(page).getByRole('button', { name: 'Save mine' }).click()
