@@ -56,12 +56,12 @@ export function withChange(card: QualificationContext, change: QualificationScor
 export const distanceOf = (card: QualificationContext, distance: Distance) =>
   card.distances.find((one) => one.distance === distance) ?? card.distances[0]!
 
+const isFull = ({ arrowString, arrowsPerEnd }: DistanceCard, end: number) =>
+  arrowsOf(arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)).length === arrowsPerEnd
+
 /** The first end without all its arrows; nothing where all are there, or a total stands in their place. */
-export function openEnd({ arrowString, ends, arrowsPerEnd, status }: DistanceCard): number | undefined {
-  if (status === 'complete') return undefined
-  const isFull = (end: number) =>
-    arrowsOf(arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)).length === arrowsPerEnd
-  return [...Array(ends).keys()].find((end) => !isFull(end))
+export function openEnd(own: DistanceCard): number | undefined {
+  return own.status === 'complete' ? undefined : [...Array(own.ends).keys()].find((end) => !isFull(own, end))
 }
 
 /** Whether the score was typed without its arrows. */
@@ -122,10 +122,9 @@ export const spotKey = ({ card, end, distance, view }: OpenSpot) =>
   [card, distance, view === 'total' ? view : end].join()
 
 /** Whether an archer still lacks arrows of an end; where a sum is typed, of the distance. */
-function isOpenAt(card: QualificationContext, { end, distance, view }: Omit<OpenSpot, 'card'>): boolean {
-  const { status, arrowString, ends, arrowsPerEnd } = distanceOf(card, distance)
-  if (status === 'complete' || view === 'total') return status !== 'complete'
-  return end < ends && arrowsOf(arrowString.slice(end * arrowsPerEnd, (end + 1) * arrowsPerEnd)).length < arrowsPerEnd
+export function isOpenAt(card: QualificationContext, { end, distance, view }: Omit<OpenSpot, 'card'>): boolean {
+  const own = distanceOf(card, distance)
+  return own.status !== 'complete' && (view === 'total' || (end < own.ends && !isFull(own, end)))
 }
 
 /**
@@ -140,21 +139,17 @@ export function nextSpot(
 ): Spot | undefined {
   const place = cards.findIndex(({ qualificationId }) => qualificationId === at.card)
   const others = [...cards.slice(place + 1), ...cards.slice(0, place)]
-  function findOpen(among: readonly QualificationContext[], end: number): Spot | undefined {
-    const isNext = (one: QualificationContext) =>
-      isOpenAt(one, { ...at, end }) && !passed.has(spotKey({ ...at, card: one.qualificationId, end }))
-    const found = among.find(isNext)
-    return found && { card: found.qualificationId, end }
+  const ends = [...Array(Math.max(0, ...cards.map((card) => distanceOf(card, at.distance).ends))).keys()]
+  const inOrder = at.view === 'total' ? [at.end] : [...ends.slice(at.end), ...ends.slice(0, at.end)]
+  for (const end of inOrder) {
+    const next = (end === at.end ? others : cards).find((card) => {
+      const spot = { ...at, card: card.qualificationId, end }
+      return isOpenAt(card, spot) && !passed.has(spotKey(spot))
+    })
+    if (next) return { card: next.qualificationId, end }
   }
-
-  const ends = at.view === 'total' ? 0 : Math.max(...cards.map((one) => distanceOf(one, at.distance).ends))
-  const otherEnds = [...Array(ends).keys()].filter((end) => end !== at.end)
-  const inOrder = [...otherEnds.filter((end) => end > at.end), ...otherEnds.filter((end) => end < at.end)]
-  let next = findOpen(others, at.end)
-  for (const end of inOrder) next ??= findOpen(cards, end)
-  if (next) return next
-  const unconfirmed = others.find((one) => {
-    const { status, confirmed } = distanceOf(one, at.distance)
+  const unconfirmed = others.find((card) => {
+    const { status, confirmed } = distanceOf(card, at.distance)
     return status === 'complete' && !confirmed
   })
   return unconfirmed && { card: unconfirmed.qualificationId, end: at.end }

@@ -13,6 +13,7 @@ import type { ServiceLocator } from '../../core/ui/services'
 import {
   distanceOf,
   firstOpen,
+  isOpenAt,
   nextSpot,
   openDistance,
   openEnd,
@@ -214,8 +215,8 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
     /** Where `next` leads. */
     nextSpot: () => nextSpot(cards(), openSpot(), passed),
     next() {
-      const spot = this.nextSpot()
-      passed.add(spotKey(openSpot()))
+      const [own, spot] = [card(), this.nextSpot()]
+      if (own && isOpenAt(own, place)) passed.add(spotKey(openSpot()))
       turn(spot ?? {})
     },
   }
