@@ -8,6 +8,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
+import { lendHand } from './support/hand'
 import { openScreen, pressAgain } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
@@ -79,6 +80,20 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await card.getByText('Registered').first().waitFor()
     await page.keyboard.press('Escape')
     await page.getByRole('row', { name: 'LEROY Zoé' }).waitFor()
+
+    // Whoever is called by his licence is registered as soon as his card is there. The reader does not wait for an answer.
+    await withDatabase((db) => {
+      const person = { LueCode: '0398766C', LueFamilyName: 'MARTIN', LueName: 'Zoé', LueIocCode: 'FRA', LueSex: 1 }
+      return db.transaction([insertRow('LookUpEntries', rowOf(LookUpEntries, person))])
+    })
+    const hand = await lendHand(page)
+    await hand.scan('0398766C')
+    const called = page.getByRole('dialog', { name: 'MARTIN Zoé' })
+    await called.locator('[name=target]:focus').waitFor()
+    await hand.enter()
+    await called.getByText('Registered').first().waitFor()
+    await page.keyboard.press('Escape')
+    await called.waitFor({ state: 'detached' })
 
     // One Enter too many registers nobody in another session.
     await withDatabase((db) =>

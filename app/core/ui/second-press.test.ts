@@ -129,6 +129,14 @@ test.each([
   expect(heard).toHaveBeenCalledTimes(times)
 })
 
+test('a browser that fills in a name presses a key without one', () => {
+  document.body.innerHTML = '<main><input></main>'
+  const problem = vi.fn()
+  window.addEventListener('error', problem)
+  send(new Event('keydown', { bubbles: true }), document.querySelector('input')!)
+  expect(problem).not.toHaveBeenCalled()
+})
+
 test('where Enter only saves what is chosen, it does so as soon as its card is there', () => {
   document.body.innerHTML = '<main><input></main><div role="dialog"><form><input></form></div>'
   const heard = vi.fn()

@@ -95,7 +95,7 @@ export function takeEnter(control: Element) {
   if (enter) Object.assign(enter, { control, said: saidBy(control), form: formOf(control) })
 }
 
-/** Tells that a press has brought a document, a file or the next archer: the second one brings no other. */
+/** Tells that a press has brought a document, a file or a question: the second one brings no other, nor an answer. */
 export function hearOnce() {
   for (const press of [tap, enter]) if (press) press.isEnough = true
 }
@@ -106,6 +106,32 @@ function drop(event: Event, press?: Press) {
   const control = controlOf(event)
   // Who goes on pressing has not read it yet. What leads from card to card only waits for its time.
   if (press && saidBy(control) !== press.said && !control.matches('[data-once]')) press.at = event.timeStamp
+}
+
+/** Whatever is typed in between is meant for what stands there. */
+function hearKey(event: KeyboardEvent) {
+  enter = undefined
+  enteredAt = Number.NEGATIVE_INFINITY
+  tap = undefined
+  isTwice = false
+  if (isDigit(event)) isAstray = !(event.target as Element).matches(TYPED_IN)
+  else if (/^( |Tab|Arrow)/.test(event.key)) isAstray = false
+}
+
+function hearEnter(event: KeyboardEvent) {
+  const { timeStamp: at } = event
+  const control = event.target as Element
+  const press = { control, said: saidBy(control), at, form: formOf(control) }
+  if (isAstray && control.matches(CONTROLS)) {
+    drop(event)
+    enter = { ...press, isEnough: true }
+  } else if (isSecondEnter(event)) drop(event, enter)
+  else {
+    isTwice = isRepeated(control, at, enter)
+    enter = press
+  }
+  isAstray = false
+  enteredAt = at
 }
 
 /** Keeps the second press of a hand that trembles, or of a double click by habit, from meeting what the first has brought up. */
@@ -150,30 +176,5 @@ export function ignoreSecondPresses() {
     true,
   )
 
-  window.addEventListener(
-    'keydown',
-    (event) => {
-      const { key, timeStamp: at } = event
-      const control = event.target as Element
-      // Whatever is typed in between is meant for what stands there.
-      if (key !== 'Enter') {
-        enter = undefined
-        enteredAt = Number.NEGATIVE_INFINITY
-        tap = undefined
-        isTwice = false
-        if (isDigit(event)) isAstray = !control.matches(TYPED_IN)
-        else if (/^( |Tab|Arrow)/.test(key)) isAstray = false
-        return
-      }
-      const isMeantElsewhere = isAstray && control.matches(CONTROLS)
-      const isHeard = !isMeantElsewhere && !isSecondEnter(event)
-      isAstray = false
-      enteredAt = at
-      if (isHeard) isTwice = isRepeated(control, at, enter)
-      else drop(event, enter)
-      if (isHeard || isMeantElsewhere)
-        enter = { control, said: saidBy(control), at, form: formOf(control), isEnough: isMeantElsewhere }
-    },
-    true,
-  )
+  window.addEventListener('keydown', (event) => (event.key === 'Enter' ? hearEnter(event) : hearKey(event)), true)
 }

@@ -4,9 +4,9 @@
  * is off.
  */
 export function keyOf(event: KeyboardEvent): string {
-  const { key, code, altKey } = event
-  const isSign = altKey || event.getModifierState('AltGraph')
-  const isDigit = /^Numpad\d$/.test(code) || (/^Digit\d$/.test(code) && /^\D$/.test(key) && !isSign)
+  const { key, code } = event
+  const isSign = () => event.altKey || event.getModifierState('AltGraph')
+  const isDigit = /^Numpad\d$/.test(code) || (/^Digit\d$/.test(code) && /^\D$/.test(key) && !isSign())
   return isDigit ? code.slice(-1) : key
 }
 

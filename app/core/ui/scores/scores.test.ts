@@ -273,6 +273,33 @@ test.each([
   expect([scan.mock.calls.flat(), saved.mock.calls.flat()]).toEqual([codes, arrows])
 })
 
+test.each([
+  ['a hand on a French keyboard', '&1 à0 &1 à0 ç9 m', 70, [], '10 10 9 M'],
+  ['a reader on one', '@0 1 0 0 5', 70, ['@1005'], '- - - -'],
+  ['a licence read without a cable', '3 9 8 7 B', 70, ['3987B'], '- - - -'],
+  ['digits that no hand types so fast', '3 9 8 7 6', 20, ['39876'], '- - - -'],
+])('knows %s', (_who, typed, pause, codes, arrows) => {
+  const scan = vi.fn()
+  open('- - - - - - - - -', { scan })
+  for (const [place, [key, digit]] of typed
+    .split(' ')
+    .map((stroke) => [...stroke])
+    .entries()) {
+    const code = digit ? `Digit${digit}` : ''
+    const stroke = new KeyboardEvent('keydown', { key, code, bubbles: true, modifierAltGraph: key === '@' })
+    Object.defineProperty(stroke, 'timeStamp', { value: place * pause })
+    document.activeElement!.dispatchEvent(stroke)
+  }
+  press('Enter')
+  expect([scan.mock.calls.flat(), shown().split(' ').slice(0, 4).join(' ')]).toEqual([codes, arrows])
+})
+
+test('a sign on a key of digits is no score', () => {
+  open('- - - - - - - - -')
+  press('@', { code: 'Digit0', modifierAltGraph: true })
+  expect(shown()).toBe('- - - - - - - - -')
+})
+
 test('what a hand types shows once no other key has followed at once, and stays on its card when a code is read', async () => {
   const scan = vi.fn(() => expect(entry.typed).toBeNull())
   open('- - - - - - - - -', { scan })

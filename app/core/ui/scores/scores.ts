@@ -168,7 +168,9 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     // Clicks and new screens leave the focus to the title of the page.
     const isFree = card && target !== card && (target.contains(card) || target.matches('h1'))
     const isMeant = isScoreKey(event) || MOVES.test(event.key)
-    if (isFree && isMeant && !event.defaultPrevented && !isCovered(card)) takeKey(event)
+    // While a card is being saved, what comes is meant for the next one.
+    const isOpen = card && !isCovered(card) && !card.closest('[inert]')
+    if (isFree && isOpen && isMeant && !event.defaultPrevented) takeKey(event)
   })
   on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
     act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
