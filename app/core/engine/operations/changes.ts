@@ -146,7 +146,10 @@ export function disputedParts({ partOf }: Operation, stored: Fields): readonly s
 export function leaveStored(operation: Operation, args: Args, stored: Fields): Args | undefined {
   const disputed = disputedParts(operation, stored)
   if (!disputed) return
-  const isGone = (name: string) => disputed.includes(operation.partOf!(name) ?? disputed[0]!)
+  const isGone = (name: string) => {
+    const part = operation.partOf!(name)
+    return !part || disputed.includes(part)
+  }
   const { was: _, ...sent } = recordOf(args.at(-1))
   const gone = Object.keys(sent).filter((name) => !operation.keys?.includes(name) && isGone(name))
   return without(operation, args, { ...Object.fromEntries(gone.map((name) => [name, null])), ...stored })

@@ -24,9 +24,9 @@ export interface Obstacle {
 }
 
 /**
- * A refused change steps aside, as does what waits for a decision about it, and a fact that an older web does not know. Where the web is away, or lets nobody
- * write, all others wait, too. So they do behind anything else that it does not know: it may draw a bracket or take scores
- * back, and later ones would meet what stood there before.
+ * A refused change steps aside. What waits for a decision about it is passed over, as is a fact that an older web does not
+ * know. Where the web is away, or lets nobody write, all others wait, too. So they do behind anything else that it does
+ * not know: it may draw a bracket or take scores back, and later ones would meet what stood there before.
  */
 type Outcome = 'sent' | 'refused' | 'passed' | 'heldUp'
 
