@@ -1,5 +1,5 @@
 import { deflateSync } from 'node:zlib'
-import { describe, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { createLicenceList } from '../support/licence-list'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
@@ -18,6 +18,13 @@ describe.each(EDITIONS)('the licence base of the %s edition', (edition) => {
       .locator('[name=list]')
       .setInputFiles({ name: 'list.ffta', mimeType: 'application/octet-stream', buffer })
     await expectAccessible(page)
+    if (edition === 'web') {
+      // A proxy that waits no longer does not know whether the list comes in.
+      await page.route('**/lookup/archers/import', (route) => route.fulfill({ status: 504 }), { times: 1 })
+      await dialog.getByRole('button', { name: 'Run import' }).click()
+      await dialog.getByText('The connection to Marwen broke before it answered.').waitFor()
+      expect(await dialog.getByText('Nothing was imported.').count()).toBe(0)
+    }
     await dialog.getByRole('button', { name: 'Run import' }).click()
     await dialog.getByText('60 archers imported.').waitFor()
     await dialog.getByRole('button', { name: 'Close' }).last().click()

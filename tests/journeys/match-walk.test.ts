@@ -45,7 +45,7 @@ const laptop: Way = {
   after: (key, before) => [key, (before + key).slice(0, 3)],
   async start(page) {
     await openScreen(page, '/finals?tournamentId=1', 'Elimination brackets')
-    await page.getByRole('button', { name: /Senior 1 Femme/ }).click()
+    await page.locator(`[data-event="${EVENT}"]`).click()
   },
   async open(page, matchNo) {
     await page.locator(`[data-match="${matchNo}"]`).click()

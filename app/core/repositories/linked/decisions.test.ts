@@ -176,6 +176,8 @@ test('no side is chosen beforehand where this computer has sent another distance
   const results = computer.create('results')
   await results.set(1, { QuId, QuD1Score: 222, was: { QuD1Score } })
   await results.set(1, { QuId, QuD2Score: 250 })
+  // Typed half an hour after the other score.
+  await here.execute('UPDATE MwSyncJournal SET CreatedAt = ?', [new Date(Date.now() - 30 * 60_000).toISOString()])
   await comeHome()
   const { items } = await computer.sync.conflicts()
   expect(items.map(({ choice, web }) => [choice, web?.values])).toEqual([[null, { QuD1Score: 111 }]])

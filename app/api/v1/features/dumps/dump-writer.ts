@@ -15,7 +15,7 @@ const STATEMENT_ROWS = 500
 export const isCutOff = (beginning: string, end: string) =>
   beginning.startsWith(TITLE) && !end.trimEnd().endsWith(LAST_LINE)
 
-export const quoted = (name: string) => `\`${name.replaceAll('`', '``')}\``
+const quoted = (name: string) => `\`${name.replaceAll('`', '``')}\``
 
 /** Numbers are written as texts, so that texts made of digits keep their zeros; bytes in hexadecimal. */
 const literal = (value: unknown) =>

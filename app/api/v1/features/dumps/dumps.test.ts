@@ -119,6 +119,7 @@ test('dumps of other programs fill this database, whatever theirs is called', as
 })
 
 test('the tables of a dump from Windows, which names them in lower case, take the places of those here', async () => {
+  await mariadb.db.execute('CREATE TABLE Tournament (ToId INT)')
   const dump = (await exported()).replace(/(TABLE|EXISTS|INTO) `\w+`/g, (name) => name.toLowerCase())
   const tables = await mariadb.tables()
   await mariadb.db.execute('DELETE FROM Things')

@@ -12,10 +12,10 @@ import type { TenantConnection } from '../../config/config'
 import { type Databases, mariaDbOptions } from '../../config/databases'
 import { withAccountTables } from '../../lib/account-tables'
 import { markContent } from '../../lib/page-database'
+import { giveProperNames } from '../setup/ianseo-schema'
 import { ask, connect, dropTables, isCutOff, writeDump } from './dump-writer'
 import { runningOwn } from './own-statements'
 import { type SqlStatement, splitStatements } from './statements'
-import { giveProperNames, tableMadeBy } from './table-names'
 
 /** Where what stood before lies, below the copies of the competitions. */
 const FOLDER = 'backups/_pre_import'
@@ -48,7 +48,9 @@ interface Run {
   isOwn?: boolean
 }
 
-/** Runs a dump statement by statement, and answers how many there were. */
+const MAKES_TABLE = /^CREATE\s+TABLE\s+(?:IF\s+NOT\s+EXISTS\s+)?`?(\w+)/i
+
+/** Runs a dump statement by statement, and answers how many there were and which tables they have made. */
 async function runDump(connection: TenantConnection, dump: string, { dropsAll, isOwn }: Run) {
   const client = await connect(connection)
   try {
@@ -56,24 +58,28 @@ async function runDump(connection: TenantConnection, dump: string, { dropsAll, i
     const run = isOwn ? ({ sql }: SqlStatement) => ask(client, sql) : await runningOwn(client)
     if (dropsAll) await dropTables(client)
     let count = 0
-    const made = new Set<string>()
+    const made: string[] = []
     for await (const statement of statementsOf(dump)) {
       await run(statement)
-      made.add(tableMadeBy(statement.code) ?? '')
+      made.push(MAKES_TABLE.exec(statement.code)?.[1] ?? '')
       count++
     }
-    if (!isOwn) await giveProperNames(client, made)
-    return count
+    return { count, made }
   } finally {
     client.destroy()
   }
 }
 
 /** Completes the new content before anybody works on it. */
-async function complete(connection: TenantConnection, work: (db: Database) => Promise<unknown>) {
+async function complete(
+  connection: TenantConnection,
+  made: readonly string[],
+  work: (db: Database) => Promise<unknown>,
+) {
   const opened = openMariaDb(mariaDbOptions(connection))
   const db = withAccountTables(opened)
   try {
+    await giveProperNames(opened, made)
     await db.transaction([markContent(db)])
     await work(db)
   } finally {
@@ -129,8 +135,8 @@ export async function replaceContent(
       throw isCoded(error, 'ENOSPC') ? diskFull() : error
     }
     try {
-      const statements = await runDump(connection, dump, { dropsAll })
-      await complete(connection, keep)
+      const { count: statements, made } = await runDump(connection, dump, { dropsAll })
+      await complete(connection, made, keep)
       await rm(safety + UNFINISHED)
       return { statements, safetyBackup: basename(safety) }
     } catch (error) {

@@ -27,6 +27,8 @@ export async function needsCertificate(db: Database, connection: TenantConnectio
 export async function certificateOf(connection: TenantConnection): Promise<string | undefined> {
   const { host, port } = mariaDbOptions(connection)
   const client = createConnection({ host, port, user: '', ssl: { rejectUnauthorized: false } })
+  // An error that nobody hears would end the server.
+  client.on('error', () => {})
   // It lets nobody in without a name.
   await once(client, 'connect').catch(() => {})
   const { stream } = client as unknown as { stream: TLSSocket }

@@ -9,7 +9,7 @@ import type { ApiRequest } from '../../lib/request'
 import { certificateOf, needsCertificate } from './certificate'
 import { readConnection } from './connection'
 import { findIanseo } from './ianseo-installation'
-import { inspectDatabase, installIanseoSchema, installOwnTables } from './ianseo-schema'
+import { giveProperNames, inspectDatabase, installIanseoSchema, installOwnTables, tableNames } from './ianseo-schema'
 
 const CONNECT_MILLISECONDS = 5000
 
@@ -91,6 +91,7 @@ export function chooseDatabase(
   { connection = describedBy(request), prepare = async () => undefined }: Choice = {},
 ) {
   async function complete(db: Database) {
+    await giveProperNames(db, await tableNames(db))
     const state = await inspectDatabase(db)
     if (!state.seeded) {
       if (!state.empty) return { ok: false, error: notEmpty(state), state }

@@ -11,17 +11,33 @@ import type { DatabaseState } from '../../../../core/server-setup'
 /** What the server adds to the database that it works on, even to one that has lost everything else. */
 const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', ...OWN_TABLE_NAMES]
 
-export const KNOWN_TABLES = [...Object.keys(ianseoTables), ...ADDED]
-
 /** Some systems keep the names of tables in lower case. */
 const isIn = (names: readonly string[], name: string) =>
   names.some((other) => other.toLowerCase() === name.toLowerCase())
 
-async function tableNames(db: Database) {
+export async function tableNames(db: Database) {
   const rows = await db.query<{ name: string }>(
     'SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()',
   )
   return rows.map(({ name }) => name)
+}
+
+/**
+ * Windows keeps the names of tables in lower case, and other systems tell them apart: there, Ianseo's tables that have
+ * come from Windows take their own names, and the places of those that stood there before.
+ */
+export async function giveProperNames(db: Database, come: readonly string[]) {
+  const [server] = await db.query<{ isBlind: number }>('SELECT @@lower_case_table_names AS isBlind')
+  if (server!.isBlind || !come.includes('tournament')) return
+  const others = (await tableNames(db)).filter((name) => !come.includes(name))
+  const known = [...others, ...Object.keys(ianseoTables), ...ADDED]
+  const proper = new Map(known.map((name) => [name.toLowerCase(), name]))
+  for (const name of come) {
+    const own = proper.get(name)
+    if (!own || come.includes(own)) continue
+    await db.execute(`DROP TABLE IF EXISTS ${quoteName(own)}`)
+    await db.execute(`RENAME TABLE ${quoteName(name)} TO ${quoteName(own)}`)
+  }
 }
 
 /** Whether a set-up that was cut off may have left the table: as Ianseo has it, with no rows but those it starts with. */

@@ -91,6 +91,15 @@ test.each([/CREATE .* `Qualifications`/, /INTO `Targets`/])('a set-up that was c
   expect(await mariadb.db.query('SELECT COUNT(*) AS grids FROM Grids')).toEqual([{ grids: 256 }])
 })
 
+test('Ianseo’s tables that somebody has brought from Windows get their names back', async () => {
+  await installIanseoSchema(mariadb.db)
+  for (const name of ['Tournament', 'Entries']) {
+    await mariadb.db.execute(`RENAME TABLE ${name} TO ${name.toLowerCase()}`)
+  }
+  expect(await complete()).toEqual({ ok: true, seeded: false })
+  expect((await mariadb.tables()).sort()).toEqual([...Object.keys(ianseoTables), ...OWN_TABLE_NAMES].sort())
+})
+
 test('a database that lost its competitions, but not their archers, is left alone', async () => {
   await installIanseoSchema(mariadb.db)
   await mariadb.db.execute('DROP TABLE Tournament')
