@@ -47,3 +47,9 @@ export const GLOBAL_CODE = 'global'
 
 /** A competition's code as the name of a folder; copies go by it. */
 export const safeCode = (code = '') => (code || GLOBAL_CODE).replace(/[^\w-]/gu, '_').slice(0, 64)
+
+/** By which codes are compared. Those that Ianseo gave may have small letters; a competition may be called "GLOBAL". */
+export function codeKey(code?: string) {
+  const safe = safeCode(code)
+  return safe === GLOBAL_CODE ? safe : safe.toUpperCase()
+}

@@ -6,7 +6,16 @@ export interface BackupRequest {
   tournamentId?: number
 }
 
-interface Description {
+/** What a copy is made of. */
+export interface BackupSubject extends BackupRequest {
+  /**
+   * The last time before it that any competition on the web got another code: it tells the changes from later ones, whatever
+   * the clock said. None had been noted where it is missing.
+   */
+  lastCodeChange?: number
+}
+
+interface Description extends Pick<BackupSubject, 'lastCodeChange'> {
   formatVersion: number
   appName: string
   appVersion: string

@@ -6,7 +6,7 @@ export const FORMER_CODES_MODULE = 'MarwenCodes'
 
 /** A competition has got another code. */
 export interface CodeChange {
-  /** In milliseconds. */
+  /** In milliseconds, and later than any before, whatever the clock says. */
   at: number
   from: string
   to: string
@@ -23,5 +23,8 @@ export const readCodeChanges = async (db: Database): Promise<CodeChange[]> =>
     .sort((one, other) => one.at - other.at)
 
 /** Each change has a row of its own, so that nobody waits for others to note theirs. */
-export const noteCodeChange = (db: Database, change: Omit<CodeChange, 'at'>) =>
-  db.transaction([textsOf(db).set(`${Date.now()} ${change.to}`, JSON.stringify(change))])
+export async function noteCodeChange(db: Database, change: Omit<CodeChange, 'at'>) {
+  const last = (await readCodeChanges(db)).at(-1)?.at ?? 0
+  const at = Math.max(Date.now(), last + 1)
+  await db.transaction([textsOf(db).set(`${at} ${change.to}`, JSON.stringify(change))])
+}

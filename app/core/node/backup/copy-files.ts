@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { BACKUP_FORMAT_VERSION, BACKUP_REASONS, safeCode } from '../../backup/backup.constants'
-import type { BackupEntry, BackupManifest, BackupRequest } from '../../backup/manifest'
+import type { BackupEntry, BackupManifest, BackupSubject } from '../../backup/manifest'
 import { groupBy } from '../../collections'
 import { isCoded } from '../../errors'
 import { syncFolder } from '../sync-folder'
@@ -14,11 +14,16 @@ const MANIFEST = 'manifest.json'
 /** Ends the names of files that are not complete yet. */
 const PART = '.part'
 const BY_THE_CLOCK: readonly string[] = [BACKUP_REASONS.AUTO_STARTUP, BACKUP_REASONS.SCHEDULED]
+const BEFORE_LOSSES: readonly string[] = [BACKUP_REASONS.BEFORE_RESTORE, BACKUP_REASONS.BEFORE_DELETE]
 /** With what SQLite keeps beside a file while it writes it. */
 const REMAINS = /\.part(?:-journal)?$/
 
 /** What manifests of copies and kits have in common. */
-export const describe = (edition: Edition, moment: Date, { reason, tournamentCode, tournamentId }: BackupRequest) => ({
+export const describe = (
+  edition: Edition,
+  moment: Date,
+  { reason, tournamentCode, tournamentId, lastCodeChange }: BackupSubject,
+) => ({
   formatVersion: BACKUP_FORMAT_VERSION,
   appName: APP_NAME,
   appVersion: edition.appVersion,
@@ -28,6 +33,7 @@ export const describe = (edition: Edition, moment: Date, { reason, tournamentCod
   database: edition.database,
   tournamentCode: safeCode(tournamentCode),
   tournamentId: tournamentId ?? 0,
+  lastCodeChange,
 })
 
 export async function checksumOf(file: string) {
@@ -123,7 +129,7 @@ export function createCopyFiles(root: string, edition: Edition) {
     list,
 
     /** Makes a copy: `fill` writes its files under the names that it is given, in the order of the edition. */
-    async make(request: BackupRequest, fill: (...files: string[]) => Promise<unknown>) {
+    async make(request: BackupSubject, fill: (...files: string[]) => Promise<unknown>) {
       ready ??= clearRemains()
       await ready
       const moment = new Date()
@@ -132,8 +138,8 @@ export function createCopyFiles(root: string, edition: Edition) {
       const folder = join(root, tournamentCode)
       await mkdir(folder, { recursive: true })
       const wanted = `${tournamentCode}_${edition.minuteOf(moment)}_${reason}`
-      // What stood before a restore may be needed again, also when the first one was followed by another.
-      const id = reason === BACKUP_REASONS.BEFORE_RESTORE ? await freeId(folder, wanted) : wanted
+      // What somebody has replaced or deleted may be needed again, also when he did so twice within a minute.
+      const id = BEFORE_LOSSES.includes(reason) ? await freeId(folder, wanted) : wanted
       const names = edition.files.map((extension) => `${id}.${extension}`)
       const files = names.map((name) => join(folder, name + PART))
       const manifestFile = join(folder, `${id}.${MANIFEST}`)

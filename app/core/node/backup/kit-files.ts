@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { inflateRawSync } from 'node:zlib'
 import { BACKUP_REASONS } from '../../backup/backup.constants'
-import type { BackupRequest, Diagnostic, KitEntry, KitManifest } from '../../backup/manifest'
+import type { BackupSubject, Diagnostic, KitEntry, KitManifest } from '../../backup/manifest'
 import { parseRecord } from '../../records'
 import { syncFolder } from '../sync-folder'
 import { describe, foldersIn, namesIn, newestFirst } from './copy-files'
@@ -95,7 +95,7 @@ export function createKitFiles(root: string, edition: Edition, recoveryPage: str
 
     /** Puts a database into a kit, with what was found when it was examined. */
     async make(
-      request: BackupRequest,
+      request: BackupSubject,
       moment: Date,
       file: string,
       findings: Pick<Diagnostic, 'checks' | 'tables' | 'errors'>,

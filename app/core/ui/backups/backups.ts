@@ -1,4 +1,4 @@
-import { BACKUP_REASONS, type BackupSettings, GLOBAL_CODE, safeCode } from '../../backup/backup.constants'
+import { BACKUP_REASONS, type BackupSettings, codeKey, GLOBAL_CODE } from '../../backup/backup.constants'
 import type { BackupEntry } from '../../backup/manifest'
 import { forgetRestored } from '../lock/lock-state'
 import { openConfirmDialog } from '../modal/dialogs'
@@ -77,7 +77,7 @@ export async function loadHubBackups(hub: HubBackups, { force = false } = {}) {
     ])
     backup.settings = settings
     backup.items = entries
-      .filter(({ tournamentCode }) => !listed || !tournamentCode || tournamentCode === safeCode(listed))
+      .filter(({ tournamentCode }) => !listed || !tournamentCode || codeKey(tournamentCode) === codeKey(listed))
       .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))
       .map((entry) => itemOf(entry, code, hub))
   } catch {

@@ -2,11 +2,13 @@ import { createReadStream } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { BACKUP_REASONS, GLOBAL_CODE, safeCode } from '../../../../core/backup/backup.constants'
+import { BACKUP_REASONS, codeKey, GLOBAL_CODE, safeCode } from '../../../../core/backup/backup.constants'
 import type { BackupEntry, BackupRequest, Validation } from '../../../../core/backup/manifest'
 import { readBackupSettings } from '../../../../core/backup/stored-settings'
+import type { Database } from '../../../../core/db/database'
 import { createQueue } from '../../../../core/db/drivers/connection'
 import { placeholders } from '../../../../core/db/statements'
+import { readCodeChanges } from '../../../../core/engine/tournaments/former-codes'
 import { codeOf, holderOf, tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { codedError, notFound } from '../../../../core/errors'
 import { checksumOf, createCopyFiles } from '../../../../core/node/backup/copy-files'
@@ -54,16 +56,15 @@ function foldersOf({ databases, tenant }: ApiRequest) {
 }
 
 /** Which competition is meant, with its own code: no request files a copy under another's. */
-async function subjectOf(
-  { db }: Pick<ApiRequest, 'db'>,
-  { tournamentId = 0, tournamentCode: code = '' }: BackupRequest,
-) {
-  const isGlobal = !tournamentId && (!code || code === GLOBAL_CODE)
-  const id = tournamentId || (isGlobal ? 0 : await holderOf(db, codeOf(code)))
-  const known = id ? await tournamentCode(db, id) : undefined
-  if (!isGlobal && known === undefined) throw notFound('Tournament not found')
-  return { tournamentId: id ?? 0, tournamentCode: known || GLOBAL_CODE }
-}
+const subjectOf = (db: Database, { tournamentId = 0, tournamentCode: code = '' }: BackupRequest) =>
+  db.exclusive(async (db) => {
+    const isGlobal = !tournamentId && (!code || code === GLOBAL_CODE)
+    const id = tournamentId || (isGlobal ? 0 : await holderOf(db, codeOf(code)))
+    const known = id ? await tournamentCode(db, id) : undefined
+    if (!isGlobal && known === undefined) throw notFound('Tournament not found')
+    const lastCodeChange = (await readCodeChanges(db)).at(-1)?.at
+    return { tournamentId: id ?? 0, tournamentCode: known || GLOBAL_CODE, lastCodeChange }
+  })
 
 const titleOf = (code: string) => `Marwen backup | tournament: ${safeCode(code)} | ${new Date().toISOString()}`
 
@@ -82,15 +83,14 @@ async function copiesOf(request: ApiRequest, code?: string) {
 async function kitsOf(request: ApiRequest, code?: string) {
   const presentOf = await readPresentCodes(request.db)
   const all = (await foldersOf(request).kits.list()).map(async (kit) => {
-    // Whoever moves the files to another server changes their times.
-    const { createdAt = kit.createdAt } = await readKitManifest(kit.filePath)
-    return { ...kit, ...presentOf({ ...kit, createdAt }) }
+    const { lastCodeChange } = await readKitManifest(kit.filePath)
+    return { ...kit, ...presentOf({ ...kit, lastCodeChange }) }
   })
   return (await Promise.all(all)).filter((kit) => isAbout(kit, code))
 }
 
 const isAbout = ({ tournamentCode, isLost }: Present, code?: string) =>
-  !code || (!isLost && tournamentCode === safeCode(code))
+  !code || (!isLost && codeKey(tournamentCode) === codeKey(code))
 
 /** Makes room for the next of those that nobody asked for by hand. */
 async function prune(request: ApiRequest, code: string) {
@@ -105,12 +105,12 @@ export async function createBackup(request: ApiRequest, asked: BackupRequest) {
   const { db } = request
   const reason = asked.reason || BACKUP_REASONS.MANUAL
   return inTurn(async () => {
-    const subject = await subjectOf(request, asked)
+    const subject = await subjectOf(db, asked)
     const { tournamentCode, tournamentId } = subject
     const isAutomatic = reason === BACKUP_REASONS.AUTO_STARTUP
-    const earlier = isAutomatic
-      ? (await copiesOf(request, tournamentCode)).filter(({ entry }) => entry.reason === reason)
-      : []
+    // Those of a deleted one that had this code say nothing about this one.
+    const isEarlier = ({ entry }: FoundBackup) => entry.reason === reason && entry.tournamentId === tournamentId
+    const earlier = isAutomatic ? (await copiesOf(request, tournamentCode)).filter(isEarlier) : []
     const recent = earlier.find(({ entry }) => isFresh(entry))?.entry
     if (recent) return { ok: true, id: recent.id, tournamentCode: recent.tournamentCode, manifest: recent }
     const { id, manifest } = await copies.make({ reason, ...subject }, (sql, sqlite) =>
@@ -141,16 +141,16 @@ export async function restoreBackup(request: ApiRequest, { entry, files }: Found
   const { db } = request
   const { sqlite } = files
   if (!sqlite) throw notFound(`SQLite file not found for backup: ${entry.id}`)
-  const { createdAt } = entry
+  const { createdAt, lastCodeChange } = entry
   await inTurn(async () => {
     if (entry.checksum !== (await checksumOf(sqlite))) {
       throw codedError('DAMAGED', 'errors.copyDamaged', { status: 409 })
     }
-    const ids = await restoreMirror(db, { file: sqlite, createdAt }, async (db, standing) => {
+    const ids = await restoreMirror(db, { file: sqlite, lastCodeChange }, async (db, standing) => {
       const tournamentId = entry.tournamentCode === GLOBAL_CODE ? 0 : standing[0]
       // Of a competition that was deleted, nothing stands that could be saved.
       if (tournamentId === undefined) return
-      const subject = await subjectOf({ db }, { tournamentId })
+      const subject = await subjectOf(db, { tournamentId })
       await copies.make({ reason: BACKUP_REASONS.BEFORE_RESTORE, ...subject }, (sql, sqlite) =>
         writeCopy(db, { tournamentId, title: titleOf(subject.tournamentCode), holds: true }, { sql, sqlite }),
       )
@@ -203,7 +203,7 @@ export async function createRecoveryKit(request: ApiRequest, asked: BackupReques
   const { db } = request
   const isAutomatic = asked.reason === BACKUP_REASONS.AUTO_STARTUP
   return inTurn(async () => {
-    const subject = await subjectOf(request, asked)
+    const subject = await subjectOf(db, asked)
     const { tournamentCode, tournamentId } = subject
     const recent = isAutomatic && (await findRecentKit(request, tournamentCode))
     if (recent) return recent

@@ -1,5 +1,6 @@
-import { GLOBAL_CODE, safeCode } from '../../../../core/backup/backup.constants'
+import { codeKey, GLOBAL_CODE } from '../../../../core/backup/backup.constants'
 import { backupOperations } from '../../../../core/backup/backup.operations'
+import { groupBy } from '../../../../core/collections'
 import { ACL_READ_ONLY, ACL_READ_WRITE, type AccessLevel } from '../../../../core/engine/access/access-rules'
 import { badRequest, codedError, isCoded, notFound } from '../../../../core/errors'
 import { callerOf, levelOf } from '../../access/caller'
@@ -23,9 +24,15 @@ import type { Present } from './present-codes'
 async function levelsOf(request: ApiRequest) {
   const caller = await callerOf(request)
   const rows = await request.db.query<{ ToCode: string }>('SELECT ToCode FROM Tournament')
-  const codes = new Map(rows.map(({ ToCode }) => [safeCode(ToCode), ToCode]))
-  return ({ tournamentCode: code, isLost }: Present) =>
-    levelOf(caller, 'marwen.settings', isLost || code === GLOBAL_CODE ? '' : (codes.get(code) ?? code))
+  const standing = groupBy(
+    rows.map(({ ToCode }) => ToCode),
+    codeKey,
+  )
+  return ({ tournamentCode: code, isLost }: Present) => {
+    const codes = isLost || code === GLOBAL_CODE ? [''] : (standing.get(codeKey(code)) ?? [code])
+    // Ianseo's "A 1" and "A.1" are filed alike: the right to one of them opens no copy of the other.
+    return Math.min(...codes.map((each) => levelOf(caller, 'marwen.settings', each)))
+  }
 }
 
 async function allowed<Item extends Present>(request: ApiRequest, items: readonly Item[]) {

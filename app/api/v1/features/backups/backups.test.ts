@@ -15,6 +15,7 @@ import { insertRows } from '../../../../core/db/statements'
 import { createSettingsStore } from '../../../../core/engine/settings/settings.store'
 import { readTournamentState } from '../../../../core/engine/tournaments/tournament-state'
 import { readZip } from '../../../../recovery/zip-reader'
+import { createRolesStore } from '../roles/roles.store'
 
 describe.each(DIALECTS)('copies on %s', (dialect) => {
   const db = useDatabase(dialect)
@@ -121,6 +122,8 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
 
     test('a competition keeps its copies and kits, and whoever gets its former code has none of them', async () => {
       const before = await state()
+      // The clock is wrong, and somebody sets it right.
+      hour(9)
       const [own, all] = [await copy(), await copy({})]
       await server.send('POST', '/recovery-kits', { tournamentId: 1 })
       hour(1)
@@ -163,11 +166,16 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
       expect(await readTournamentState(db, 2)).toEqual(others)
     })
 
-    test('one that is made with the code of a deleted one has the copies of that one', async () => {
-      const id = await copy()
+    test('one that is made with the code of a deleted one has the copies of that one beside its own', async () => {
+      const automatic = (tournamentId: number) => copy({ tournamentId, reason: 'auto_startup' })
+      const id = await automatic(1)
+      hour(0.5)
       await server.send('DELETE', '/tournaments/1')
       await db.execute("INSERT INTO Tournament (ToId, ToCode) VALUES (3, 'TEST1')")
-      expect(await idsFor('/backups', 'TEST1')).toContain(id)
+      const own = await automatic(3)
+      await server.send('DELETE', '/tournaments/3')
+      const deleted = 'TEST1_2027-05-01_08-30_before_delete'
+      expect(await idsFor('/backups', 'TEST1')).toEqual([`${deleted}-2`, own, deleted, id])
     })
   })
 
@@ -265,6 +273,15 @@ describe('rights to copies', () => {
       expect(await ask('organizer', request.replace('ID', foreign), {})).toMatchObject({ code: 'APP_FORBIDDEN' })
       expect(await ask('organizer', request.replace('ID', own), {})).toMatchObject({ ok: true })
     }
+  })
+
+  test('open no copy of another one whose code is filed alike', async () => {
+    for (const [id, code] of ['A.1', 'A 1'].entries()) {
+      await db.execute('UPDATE Tournament SET ToCode = ? WHERE ToId = ?', [code, id + 1])
+      await createRolesStore(db).syncTournament(id + 1)
+    }
+    const { id } = await ask('organizer', 'POST /backups', { tournamentId: 1 })
+    expect(await ask('elsewhere', `DELETE /backups/${id}`)).toMatchObject({ code: 'APP_FORBIDDEN' })
   })
 
   test('go along with the code of a competition', async () => {

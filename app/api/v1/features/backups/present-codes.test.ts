@@ -3,13 +3,9 @@ import { presentCode } from './present-codes'
 
 const codeAfter = (...changes: [from: string, to: string, isReturn?: true][]) =>
   presentCode(
-    changes.map(([from, to, isReturn], index) => ({
-      at: Date.parse('2027-05-01T08:00:01Z') + index,
-      from,
-      to,
-      isReturn,
-    })),
-    { tournamentCode: 'A', createdAt: '2027-05-01T08:00:00+00:00' },
+    // The copy was made after the first of them, whatever the clock said.
+    [['Z', 'A'] as const, ...changes].map(([from, to, isReturn], at) => ({ at, from, to, isReturn })),
+    { tournamentCode: 'A', lastCodeChange: 0 },
   )
 
 test.each([
@@ -21,11 +17,7 @@ test.each([
   [undefined, codeAfter(['B', 'A'])],
   ['A', codeAfter(['B', 'A'], ['A', 'C'])],
   ['A2', codeAfter(['B', 'A'], ['A', 'A2', true], ['A', 'C'])],
+  // Ianseo's codes may have small letters.
+  ['C', codeAfter(['a', 'C'])],
+  [undefined, codeAfter(['B', 'a'])],
 ])('a copy of A belongs to %s', (expected, code) => expect(code).toBe(expected))
-
-test('changes from before a copy say nothing about it, also those of the same second', () => {
-  const change = { at: Date.parse('2027-05-01T08:00:00.500Z'), from: 'A', to: 'B' }
-  const codeOf = (tournamentCode: string) =>
-    presentCode([change], { tournamentCode, createdAt: '2027-05-01T08:00:00+00:00' })
-  expect([codeOf('A'), codeOf('B')]).toEqual(['B', 'B'])
-})

@@ -1,10 +1,10 @@
-import { GLOBAL_CODE, safeCode } from '../../../../core/backup/backup.constants'
+import { codeKey, GLOBAL_CODE } from '../../../../core/backup/backup.constants'
 import type { BackupManifest } from '../../../../core/backup/manifest'
 import type { Database } from '../../../../core/db/database'
 import { type CodeChange, readCodeChanges } from '../../../../core/engine/tournaments/former-codes'
 
 /** What was kept of a competition, under the code that it had then. */
-type Kept = Pick<BackupManifest, 'tournamentCode' | 'createdAt'>
+type Kept = Pick<BackupManifest, 'tournamentCode' | 'lastCodeChange'>
 
 /** As that competition stands today. */
 export interface Present {
@@ -13,23 +13,20 @@ export interface Present {
   isLost?: true
 }
 
-/** Manifests tell moments to the second. */
-const secondOf = (at: number) => Math.floor(at / 1000)
-
 /**
  * The code that a competition has today. Whichever was made with the code of a deleted one counts as that one; whichever
  * only changed to it does not, and then nothing is left for the deleted one.
  */
-export function presentCode(changes: readonly CodeChange[], { tournamentCode, createdAt }: Kept): string | undefined {
-  const second = secondOf(Date.parse(createdAt))
+export function presentCode(
+  changes: readonly CodeChange[],
+  { tournamentCode, lastCodeChange = 0 }: Kept,
+): string | undefined {
   let present = tournamentCode
   let isTaken = false
-  for (const { at, from, to, isReturn = false } of changes) {
-    const leaves = safeCode(from) === safeCode(present)
-    // Within that second, nobody has taken a code over that the copy still had.
-    if (secondOf(at) < second || (secondOf(at) === second && !leaves)) continue
+  for (const { from, to, isReturn = false } of changes.filter(({ at }) => at > lastCodeChange)) {
+    const leaves = codeKey(from) === codeKey(present)
     if (leaves && isTaken === isReturn) present = to
-    isTaken = !leaves && (isTaken || to === safeCode(present))
+    isTaken = !leaves && (isTaken || codeKey(to) === codeKey(present))
   }
   return isTaken ? undefined : present
 }

@@ -20,7 +20,7 @@ import { readPresentCodes } from './present-codes'
  */
 export async function restoreMirror(
   db: Database,
-  { file, createdAt }: { file: string; createdAt: string },
+  { file, lastCodeChange }: { file: string; lastCodeChange?: number },
   beforehand: (db: Database, standing: readonly number[]) => Promise<unknown>,
 ) {
   const handle = new Sqlite(file, { fileMustExist: true })
@@ -29,7 +29,7 @@ export async function restoreMirror(
     const copied = await mirror.query<{ ToId: string; ToCode: string }>('SELECT ToId, ToCode FROM Tournament')
     const readPresent = async (db: Database) => {
       const presentOf = await readPresentCodes(db)
-      return ({ ToCode }: (typeof copied)[number]) => presentOf({ tournamentCode: ToCode, createdAt })
+      return ({ ToCode }: (typeof copied)[number]) => presentOf({ tournamentCode: ToCode, lastCodeChange })
     }
     const presentOf = await readPresent(db)
     // Those that need a free code get theirs when all others are back.
