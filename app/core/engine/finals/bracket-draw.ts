@@ -152,7 +152,7 @@ export const drawBrackets = (
     }
     // Drawn in the same way on a linked computer: what was shot here since stands, unless that was to be cleared there.
     const isFirst = isWhole && !known.shotMatches && typeof order !== 'function'
-    if (isFirst && isDrawnSo(before, ranksSince(order, before))) return before
+    if (isFirst && countShot(before) && isDrawnSo(before, ranksSince(order, before))) return before
     requireKnown(before, known)
     // A drawn event keeps its ranks.
     if (before.main.event.EvShootOff) {
