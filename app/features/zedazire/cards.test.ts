@@ -53,6 +53,11 @@ test.each([
   expect(way.join(' ')).toBe(expected)
 })
 
+test('whoever types each card as a whole passes an absent archer once', () => {
+  const passed = new Set([spotKey({ card: 2, end: 0, distance: 1 })])
+  expect(nextSpot(target('KKKKKK*', '', 'KKKKKK*'), { card: 3, end: 0, distance: 1 }, passed)).toBeUndefined()
+})
+
 test('a card opens at its first end that lacks an arrow, with its sums', () => {
   const cards = target('KLJ', 'KKKKK')
   expect(firstOpen(cards)).toEqual({ distance: 1, end: 1 })

@@ -141,12 +141,14 @@ export function nextSpot(
   const others = [...cards.slice(place + 1), ...cards.slice(0, place)]
   const ends = [...Array(Math.max(0, ...cards.map((card) => distanceOf(card, at.distance).ends))).keys()]
   const inOrder = at.view === 'total' ? [at.end] : [...ends.slice(at.end), ...ends.slice(0, at.end)]
+  const wasPassed = ({ qualificationId: card }: QualificationContext) =>
+    ends.some((end) => passed.has(spotKey({ ...at, card, end })))
+  const isThere = (card: QualificationContext) => distanceOf(card, at.distance).status !== 'empty' || !wasPassed(card)
   for (const end of inOrder) {
-    const next = (end === at.end ? others : cards).find((card) => {
-      const spot = { ...at, card: card.qualificationId, end }
-      return isOpenAt(card, spot) && !passed.has(spotKey(spot))
-    })
-    if (next) return { card: next.qualificationId, end }
+    const open = (end === at.end ? others : cards).filter((card) => isOpenAt(card, { ...at, end }))
+    const next = open.find(({ qualificationId: card }) => !passed.has(spotKey({ ...at, card, end })))
+    // Nobody shoots another end for the absent alone.
+    if (next && (end === at.end || open.some(isThere))) return { card: next.qualificationId, end }
   }
   const unconfirmed = others.find((card) => {
     const { status, confirmed } = distanceOf(card, at.distance)

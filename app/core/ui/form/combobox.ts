@@ -187,15 +187,8 @@ export function bindComboboxes(
       draw()
     }
     isAsking = false
-    if (shown?.isEntered) enterAnswer(shown)
-  }
-
-  function enterAnswer(answered: Shown) {
-    answered.isEntered = false
-    const option = onlyOne?.(answered.options)
+    const option = shown?.isEntered ? onlyOne!(shown.options) : undefined
     if (option) choose(option)
-    // The next scan takes the place of this one.
-    else answered.input.select()
   }
 
   function choose(option: Option) {
@@ -252,7 +245,11 @@ export function bindComboboxes(
       else if (key === 'ArrowDown') activate(active < last ? active + 1 : 0)
       else if (key === 'ArrowUp') activate(active > 0 ? active - 1 : last)
       else if (option) choose(option)
-      else if (onlyOne) shown.isEntered = true
+      else if (onlyOne) {
+        shown.isEntered = true
+        // The next scan takes the place of this one.
+        input.select()
+      }
     },
     true,
   )
