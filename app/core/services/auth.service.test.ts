@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest'
+import { ACL_MODULES, ACL_READ_WRITE } from '../engine/access/access-rules'
 import type { SignInAnswer } from '../engine/access/sign-in-state'
+import { resultsOperations } from '../engine/results/results.operations'
 import type { AuthRepository } from '../repositories/auth.contract'
 import { createAuthService } from './auth.service'
+import { createFeatureAccessService } from './feature-access.service'
 
 const anna = { user: 'anna', name: 'Anna Nord', enabled: true, authAdmin: false }
 const signedOut: SignInAnswer = { authenticated: false, authRequired: true, setupRequired: false, user: null }
@@ -68,6 +71,23 @@ test('tells the page who is signed in now, and nothing of a refused sign-in', as
 
   await service.login({ user: 'anna', password: 'gold' })
   expect(heard).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ user: anna, loaded: true }))
+})
+
+test('reads the rights anew once a competition has another code than they name', async () => {
+  const service = start()
+  const { canAsk, followCodes } = createFeatureAccessService(service)
+  const rightsTo = (pattern: string) => {
+    const featureRules = [{ feature: ACL_MODULES, subFeature: 'marwen.results', level: ACL_READ_WRITE }] as const
+    repository.getCurrentUser.mockResolvedValue({ ...signedIn, rules: [{ pattern, features: '', featureRules }] })
+  }
+  rightsTo('CUP')
+  await service.initialize()
+  await followCodes(['CUP'])
+  expect(repository.getCurrentUser).toHaveBeenCalledOnce()
+
+  rightsTo('CUP27')
+  await followCodes(['CUP27'])
+  expect(canAsk(resultsOperations.set, 'CUP27')).toBe(true)
 })
 
 test('without an account server, there is no way in with a Marwen account', async () => {

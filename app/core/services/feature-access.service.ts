@@ -1,3 +1,4 @@
+import { grantsAny } from '../engine/access/access-rules'
 import { mayChangeInstallation, ownsInstallation } from '../engine/access/permission'
 import type { Operation } from '../engine/operations/declare'
 import type { AuthService } from './auth.service'
@@ -10,6 +11,15 @@ export function createFeatureAccessService(authService: AuthService) {
     canPerformActionOn: (action: string, tournamentId: number) => authService.canPerformActionOn(action, tournamentId),
     /** Asked before a control is drawn, with the code of the competition that it works on. */
     canAsk: (operation: Operation, code?: string) => authService.canAsk(operation, code),
+
+    /**
+     * Reads the user's rights anew where he has none on competitions that he could read: they go by the codes, and somebody
+     * has changed one since.
+     */
+    async followCodes(codes: readonly string[]) {
+      const { rules } = authService.getState()
+      if (rules.length && !codes.every((code) => grantsAny(rules, code))) await authService.refresh()
+    },
 
     /** The look, the preferences and the modules, which all competitions share. Until there is an owner, anybody's. */
     canChangeInstallation() {

@@ -29,7 +29,7 @@ function openScreen(options: { tournamentId?: number } = {}) {
     sessionService: { load: async () => ({ TourId: 7 }) },
     i18n: {},
     toastService: { openCompetition() {} },
-    featureAccessService: { canAsk: () => true },
+    featureAccessService: { canAsk: () => true, followCodes() {} },
   } as unknown as Partial<Services>)
   async function read(tournamentId: number) {
     const answer = { tournamentId, tournament: stored && { ...stored } }

@@ -51,11 +51,12 @@ export async function followCompetition<Stored extends Read>(
   const featureAccessService = locator.get('featureAccessService')
   const tournamentId = options.tournamentId ?? selectedTournamentOf(await locator.get('sessionService').load())
 
-  /** With the locks: the first drawing already shows what is locked. */
+  /** With the locks and the rights: the first drawing already shows what cannot be changed. */
   const withLocks =
-    <Data>(read: (tournamentId: number) => Promise<Data>) =>
+    <Data extends Partial<Read>>(read: (tournamentId: number) => Promise<Data>) =>
     async () => {
       const [data] = await Promise.all([read(tournamentId), loadLocks(tournamentId)])
+      if (data.tournament) await featureAccessService.followCodes([data.tournament.ToCode])
       return data
     }
   const readAll = withLocks(read)

@@ -27,7 +27,8 @@ async function open(
     tournaments = tournaments.filter(({ ToId }) => ToId !== id)
   }
   const services = {
-    featureAccessService: { canAsk: () => canAsk },
+    authService: { refresh: async () => ({}) },
+    featureAccessService: { canAsk: () => canAsk, followCodes: async () => {} },
     sessionService: { load: async () => session, save },
     tournamentService: {
       listTournaments: async () => tournaments,

@@ -8,6 +8,7 @@ import {
   sortByTiming,
   type TimedTournament,
 } from '../../core/engine/tournaments/tournament-timing'
+import { sendPageEvent } from '../../core/page-events'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { navConditionsOf } from '../../core/ui/nav-conditions'
 import { offeredRoutes } from '../../core/ui/offered-routes'
@@ -51,6 +52,12 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     return { tournament, preparation: { bundle, officials } }
   }
 
+  async function listTournaments() {
+    const tournaments = await tournamentService.listTournaments()
+    await locator.get('featureAccessService').followCodes(tournaments.map(({ ToCode }) => ToCode))
+    return tournaments
+  }
+
   const keepSelection = (tournament?: TimedTournament) =>
     sessionService.save({
       selectedTournamentId: tournament?.ToId ?? '',
@@ -59,7 +66,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
 
   /** Lists the competitions, and selects the one that runs or comes next where the user has selected none of them. */
   async function loadTournaments() {
-    const [session, tournaments] = await Promise.all([sessionService.load(), tournamentService.listTournaments()])
+    const [session, tournaments] = await Promise.all([sessionService.load(), listTournaments()])
     const selectedId = selectedTournamentOf(session)
     state.today = localDay()
     state.tournaments = sortByTiming(tournaments, state.today)
@@ -123,7 +130,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
       await keepSelection(selected.tournament)
     },
 
-    listTournaments: tournamentService.listTournaments,
+    listTournaments,
 
     async loadLogos() {
       const { brandingLogoLeft, brandingLogoRight } = await locator.get('settingsService').getLogos()
@@ -149,6 +156,9 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
 
     async deleteTournament({ ToId, ToCode }: Pick<TimedTournament, 'ToId' | 'ToCode'>) {
       await tournamentService.deleteTournament(ToId, { code: ToCode })
+      const signIn = await locator.get('authService').refresh()
+      // Whoever had a right to this one alone may open nothing any more, which the router says.
+      if (!may(tournamentOperations.listTournaments)) return sendPageEvent('marwen:auth-changed', signIn)
       await loadTournaments()
     },
   }

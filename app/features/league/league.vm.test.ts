@@ -21,7 +21,12 @@ test('a save takes along what a colleague has stored, and leaves what is typed m
     saveService: createSaveService({ repositories: repositoryFactory, authService } as never),
     sessionService: { load: async () => ({ TourId: 1 }) },
     tournamentService: { getTournamentById: async () => ({}), listTournaments: async () => [] },
-    ...{ i18n: {}, toastService: { openCompetition() {} }, featureAccessService: {}, pdfExportService: {} },
+    ...{
+      i18n: {},
+      toastService: { openCompetition() {} },
+      featureAccessService: { followCodes() {} },
+      pdfExportService: {},
+    },
   } as unknown as Partial<Services>)
   const vm = (await createLeagueViewModel(locator))!
 

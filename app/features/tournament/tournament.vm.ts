@@ -121,6 +121,7 @@ export async function createTournamentViewModel(locator: ServiceLocator) {
         const sent = { ...change, was }
         const tournament = await saveService.save('tournament', 'updateTournament', [tournamentId, sent], options)
         if (tournament) {
+          await locator.get('featureAccessService').followCodes([tournament.ToCode])
           show({ tournament })
           await keepSelected(tournament)
         }
