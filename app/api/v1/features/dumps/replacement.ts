@@ -61,7 +61,8 @@ async function runDump(connection: TenantConnection, dump: string, { dropsAll, i
     const made: string[] = []
     for await (const statement of statementsOf(dump)) {
       await run(statement)
-      made.push(MAKES_TABLE.exec(statement.code)?.[1] ?? '')
+      const [, table] = MAKES_TABLE.exec(statement.code) ?? []
+      if (table) made.push(table)
       count++
     }
     return { count, made }
