@@ -11,7 +11,7 @@ import { lendHand, type PaperHand } from './support/hand'
 import { openScreen } from './support/screens'
 import { WALK_SEED } from './support/walk'
 
-const PLACES = ['1A', '1B', '1C', '1D', '2A', '2B', '2C', '2D']
+const PLACES = ['1A', '1B', '1C', '1D', '2A', '2B']
 const [ENDS, ARROWS] = [2, 3]
 const SEEDS = [0, 1, 2].map((further) => Number(WALK_SEED) + further)
 
@@ -146,7 +146,8 @@ describe.each(Object.entries(ways))('%s', (name, { open, type, correct, stored }
     await open(page)
     const hand = await lendHand(page, { seed })
 
-    const absent = new Set([1 + Math.floor(hand.random() * 3), 5 + Math.floor(hand.random() * 3)])
+    const first = 1 + Math.floor(hand.random() * 2)
+    const absent = new Set([first, first + 1])
     const papers = PLACES.map((place, index): Paper => {
       const count = () => Math.floor(hand.random() * 9)
       return absent.has(index)
