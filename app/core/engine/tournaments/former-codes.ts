@@ -10,8 +10,8 @@ export interface CodeChange {
   at: number
   from: string
   to: string
-  /** It came back from a copy, and its code had gone to another one. */
-  isReturn?: true
+  /** It came back from a copy: another one had changed to its code then. */
+  lostAt?: number
 }
 
 const textsOf = (db: Database) => parameterTexts(db, FORMER_CODES_MODULE, 0)

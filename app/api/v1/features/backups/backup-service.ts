@@ -89,8 +89,8 @@ async function kitsOf(request: ApiRequest, code?: string) {
   return (await Promise.all(all)).filter((kit) => isAbout(kit, code))
 }
 
-const isAbout = ({ tournamentCode, isLost }: Present, code?: string) =>
-  !code || (!isLost && codeKey(tournamentCode) === codeKey(code))
+const isAbout = ({ tournamentCode, lost }: Present, code?: string) =>
+  !code || (!lost && codeKey(tournamentCode) === codeKey(code))
 
 /** Makes room for the next of those that nobody asked for by hand. */
 async function prune(request: ApiRequest, code: string) {

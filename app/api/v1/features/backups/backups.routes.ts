@@ -28,8 +28,8 @@ async function levelsOf(request: ApiRequest) {
     rows.map(({ ToCode }) => ToCode),
     codeKey,
   )
-  return ({ tournamentCode: code, isLost }: Present) => {
-    const codes = isLost || code === GLOBAL_CODE ? [''] : (standing.get(codeKey(code)) ?? [code])
+  return ({ tournamentCode: code, lost }: Present) => {
+    const codes = lost || code === GLOBAL_CODE ? [''] : (standing.get(codeKey(code)) ?? [code])
     // Ianseo's "A 1" and "A.1" are filed alike: the right to one of them opens no copy of the other.
     return Math.min(...codes.map((each) => levelOf(caller, 'marwen.settings', each)))
   }

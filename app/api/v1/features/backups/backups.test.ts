@@ -149,18 +149,19 @@ describe.each(DIALECTS)('copies on %s', (dialect) => {
     test('a deleted one comes back beside the one that has changed to its code, and only once', async () => {
       const earlier = await copy()
       hour(1)
+      await recode(1, 'FIRST')
       await server.send('DELETE', '/tournaments/1')
       hour(2)
-      await recode(2, 'TEST1')
+      await recode(2, 'FIRST')
       const others = await readTournamentState(db, 2)
       const [deleted] = await list()
-      expect(deleted).toMatchObject({ reason: 'before_delete', tournamentCode: 'TEST12' })
-      for (const [hours, id] of [deleted!.id, earlier].entries()) {
+      expect(deleted).toMatchObject({ reason: 'before_delete', tournamentCode: 'FIRST2' })
+      for (const [hours, id] of [earlier, deleted!.id].entries()) {
         hour(3 + hours)
         await restore(id)
         expect(await competitions()).toEqual([
-          { ToId: 1, ToCode: 'TEST12' },
-          { ToId: 2, ToCode: 'TEST1' },
+          { ToId: 1, ToCode: 'FIRST2' },
+          { ToId: 2, ToCode: 'FIRST' },
         ])
       }
       expect(await readTournamentState(db, 2)).toEqual(others)

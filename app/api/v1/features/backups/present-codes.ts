@@ -9,26 +9,24 @@ type Kept = Pick<BackupManifest, 'tournamentCode' | 'lastCodeChange'>
 /** As that competition stands today. */
 export interface Present {
   tournamentCode: string
-  /** It was deleted, and another one has changed to its code since: it would come back under this one, which is free. */
-  isLost?: true
+  /** It was deleted, and another one has changed to its code since: it would come back under the one above, which is free. */
+  lost?: Required<Pick<CodeChange, 'from' | 'lostAt'>>
 }
 
 /**
  * The code that a competition has today. Whichever was made with the code of a deleted one counts as that one; whichever
- * only changed to it does not, and then nothing is left for the deleted one.
+ * only changed to it, at `takenAt`, does not, and then nothing is left for the deleted one.
  */
-export function presentCode(
-  changes: readonly CodeChange[],
-  { tournamentCode, lastCodeChange = 0 }: Kept,
-): string | undefined {
+export function presentCode(changes: readonly CodeChange[], { tournamentCode, lastCodeChange = 0 }: Kept) {
   let present = tournamentCode
-  let isTaken = false
-  for (const { from, to, isReturn = false } of changes.filter(({ at }) => at > lastCodeChange)) {
-    const leaves = codeKey(from) === codeKey(present)
-    if (leaves && isTaken === isReturn) present = to
-    isTaken = !leaves && (isTaken || codeKey(to) === codeKey(present))
+  let takenAt: number | undefined
+  for (const { at, from, to, lostAt } of changes.filter(({ at }) => at > lastCodeChange)) {
+    const isFromHere = codeKey(from) === codeKey(present)
+    if (isFromHere && lostAt === takenAt) [present, takenAt] = [to, undefined]
+    else if (isFromHere && !lostAt) takenAt = undefined
+    else if (codeKey(to) === codeKey(present)) takenAt ??= at
   }
-  return isTaken ? undefined : present
+  return { code: present, takenAt }
 }
 
 function freeCode(code: string, taken: ReadonlySet<string>) {
@@ -44,9 +42,9 @@ export async function readPresentCodes(db: Database) {
   const taken = new Set(rows.map(({ ToCode }) => ToCode.toUpperCase()))
   const changes = await readCodeChanges(db)
   return (kept: Kept): Present => {
-    const code = kept.tournamentCode === GLOBAL_CODE ? GLOBAL_CODE : presentCode(changes, kept)
-    return code === undefined
-      ? { tournamentCode: freeCode(kept.tournamentCode, taken), isLost: true }
-      : { tournamentCode: code }
+    if (kept.tournamentCode === GLOBAL_CODE) return { tournamentCode: GLOBAL_CODE }
+    const { code, takenAt } = presentCode(changes, kept)
+    if (!takenAt) return { tournamentCode: code }
+    return { tournamentCode: freeCode(code, taken), lost: { from: code, lostAt: takenAt } }
   }
 }

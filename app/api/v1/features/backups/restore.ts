@@ -33,7 +33,7 @@ export async function restoreMirror(
     }
     const presentOf = await readPresent(db)
     // Those that need a free code get theirs when all others are back.
-    const isLost = (each: (typeof copied)[number]) => Number(presentOf(each).isLost ?? false)
+    const isLost = (each: (typeof copied)[number]) => Number('lost' in presentOf(each))
     copied.sort((one, other) => isLost(one) - isLost(other))
     const holders = await Promise.all(copied.map((each) => holderOf(db, codeOf(presentOf(each).tournamentCode))))
     const standing = holders.filter((id) => id !== undefined).sort((a, b) => a - b)
@@ -43,8 +43,8 @@ export async function restoreMirror(
         await beforehand(db, standing)
         const ids: number[] = []
         for (const each of copied) {
-          const { tournamentCode: code, isLost } = (await readPresent(db))(each)
-          if (isLost) await noteCodeChange(db, { from: each.ToCode, to: code, isReturn: true })
+          const { tournamentCode: code, lost } = (await readPresent(db))(each)
+          if (lost) await noteCodeChange(db, { ...lost, to: code })
           ids.push(await restoreTournamentState(db, await readTournamentState(mirror, Number(each.ToId)), code))
         }
         for (const [table, sql] of Object.entries({ ...SHARED, LookUpEntries: 'SELECT * FROM LookUpEntries' })) {
