@@ -8,7 +8,7 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
 import { readPrinted } from './support/printed'
-import { openScreen, read, whenFocused } from './support/screens'
+import { openScreen, pressAgain, read, whenFocused } from './support/screens'
 
 const competition = createCompetition({ archers: 12, arrows: 0 })
 const [anne, bob, zoe, max, late] = competition.Entries.map(({ EnCode, EnFirstName, EnName }) => ({
@@ -220,7 +220,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expectAccessible(page)
     await collect.click()
     await expect.poll(() => archers.filter({ hasText: 'To pay · €12.00' }).count()).toBe(2)
-    expect(await page.getByLabel('Amount').inputValue()).toBe('12,00')
+    const amount = page.getByLabel('Amount')
+    expect(await amount.inputValue()).toBe('12,00')
+    // A cheque over all that is left is for who has withdrawn, too.
+    await amount.fill('24')
+    await pressAgain(collect)
+    await expect.poll(() => archers.filter({ hasText: 'To pay' }).count()).toBe(0)
   })
 
   test.runIf(edition === 'web')(

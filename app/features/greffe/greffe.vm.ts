@@ -70,6 +70,8 @@ const FILTERS: Record<Filter, (person: LedgerPerson) => boolean> = {
   done: ({ checkedIn, settled, documentsOk }) => checkedIn && settled && documentsOk,
 }
 
+const owedBy = (people: readonly LedgerPerson[]) => sum(people.map(({ balanceCents }) => Math.max(0, balanceCents)))
+
 export async function createGreffeViewModel(locator: ServiceLocator) {
   const greffe = locator.get('repositoryFactory').create('greffe')
   const competition = await followCompetition<Desk>(
@@ -263,11 +265,7 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     paidByClub,
 
     /** What is left to pay for those for whom the club pays. */
-    owedByClub(club: LedgerClub) {
-      const [{ balanceCents }, chosen] = [club, paidByClub(club)]
-      if (chosen.length === club.people.length) return balanceCents
-      return Math.min(balanceCents, sum(chosen.map((person) => Math.max(0, person.balanceCents))))
-    },
+    owedByClub: (club: LedgerClub) => Math.min(club.balanceCents, owedBy(paidByClub(club))),
 
     /** What stands in the amount's field: the balance, until somebody types. */
     amountIn: ({ amount }: Draft, balanceCents: number) => amount ?? writeAmount(balanceCents),
@@ -281,8 +279,9 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       if (!amountCents || draft.isUnreadable) return false
       const name = 'people' in payer ? payer.name : personName(payer)
       const { id, method, reference, payerLabel } = draft
-      const chosen = 'people' in payer ? paidByClub(payer).map((person) => person.key) : []
-      const people = 'people' in payer && chosen.length < payer.people.length ? chosen : undefined
+      // What pays for all of a club is for all, whoever is ticked: nobody is asked for it again.
+      const isForSome = 'people' in payer && amountCents < owedBy(payer.people)
+      const people = isForSome ? paidByClub(payer).map((person) => person.key) : undefined
       drafts.delete(keyOf(selected))
       const label = payerLabel.trim() || payer.name || name
       const at = new Date().toISOString()
