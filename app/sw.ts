@@ -36,19 +36,21 @@ const GUIDES = `${PAGE}docs/`
 /** Under which that language is remembered, for the next release. */
 const READER = `${PAGE}language`
 
-async function kept(address: string) {
-  const cache = await caches.open(CACHE)
-  return cache.match(address)
-}
-
-/** Whoever stands between, such as the sign-in page of a hall's network, leads elsewhere. */
-const isOurs = ({ ok, redirected }: Response) => ok && !redirected
-
 /** Where a connection closes early, some browsers take what has come of a file for all of it. */
 async function isWhole(address: string, answer: Response) {
   const bytes = BYTES.get(address)
   return bytes === undefined || (await answer.clone().blob()).size === bytes
 }
+
+/** The worker of an earlier release, which answers until its last page is closed, may have kept half a file. */
+async function kept(address: string) {
+  const cache = await caches.open(CACHE)
+  const file = await cache.match(address)
+  return file && (await isWhole(address, file)) ? file : undefined
+}
+
+/** Whoever stands between, such as the sign-in page of a hall's network, leads elsewhere. */
+const isOurs = ({ ok, redirected }: Response) => ok && !redirected
 
 async function fetchAndKeep(address: string, cache: RequestCache = 'default'): Promise<Response> {
   const answer = await fetch(address, { cache })
@@ -95,18 +97,8 @@ async function keepLanguage(language: string) {
   if (!(await kept(guideOf(language, 'index')))) await keepGuides(language)
 }
 
-/** Of files that go on from release to release, one may have been kept before anybody looked at its size. */
-async function dropHalves() {
-  const cache = await caches.open(CACHE)
-  for (const address of [...BUILT, ...TEXTS]) {
-    const file = await cache.match(address)
-    if (file && !(await isWhole(address, file))) await cache.delete(address)
-  }
-}
-
 /** Takes in a release, one file after the other to leave the network to the user, and the page itself last. */
 async function keepRelease() {
-  await dropHalves()
   const language = await (await kept(READER))?.text()
   if (language) {
     await keepTexts(language)

@@ -193,6 +193,16 @@ test('it opens after a network has ended its script early, as if that were all',
   await page.context().unroute(script)
   await page.reload()
   await open(page, 5)
+
+  // While a release comes in, the worker of the one before still answers, and may keep a half.
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await page.evaluate(async () => {
+    const files = await caches.open('marwen-page')
+    const kept = await files.keys()
+    await files.put(kept.find(({ url }) => url.includes('/zedazire.view-'))!, new Response('export {'))
+  })
+  await page.reload()
+  await open(page, 5)
 })
 
 test('matches go from the phone to the next round, one of them by a shoot-off', async () => {
