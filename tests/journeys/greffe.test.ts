@@ -222,8 +222,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expect.poll(() => archers.filter({ hasText: 'To pay · €12.00' }).count()).toBe(2)
     const amount = page.getByLabel('Amount')
     expect(await amount.inputValue()).toBe('12,00')
-    // A cheque over all that is left is for who has withdrawn, too.
+    // A cheque over all that is left is for who has withdrawn, too; any other that is too high says so before.
+    const credit = page.getByText('Club credit not assigned to an archer: €8.00')
+    await amount.fill('20')
+    await credit.waitFor()
     await amount.fill('24')
+    await credit.waitFor({ state: 'detached' })
     await pressAgain(collect)
     await expect.poll(() => archers.filter({ hasText: 'To pay' }).count()).toBe(0)
   })

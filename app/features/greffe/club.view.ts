@@ -2,7 +2,7 @@ import type { LedgerClub, LedgerPerson } from '../../core/engine/greffe/ledger'
 import { licenceOf } from '../../core/engine/names'
 import { type Html, html } from '../../core/ui/html'
 import type { GreffeViewModel } from './greffe.vm'
-import { renderInvoices, renderPaymentForm, renderPayments } from './payments.view'
+import { creditNote, renderInvoices, renderPaymentForm, renderPayments } from './payments.view'
 import { renderExcess, sum } from './person.view'
 import { excessPill, statusPill, withdrawnPill } from './pills'
 import { personName } from './texts'
@@ -76,7 +76,7 @@ export function renderClub(club: LedgerClub, vm: GreffeViewModel): Html {
           <p class="mw-muted">${t('greffe.clubPaymentHint', 'One payment for the whole club: it is spread over what each archer still owes.')}</p>
           ${
             creditCents > 0
-              ? html`<p class="mw-muted">${t('greffe.clubCredit', { amount: vm.money(creditCents) }, 'Club credit not assigned to an archer: {amount}')}</p>`
+              ? html`<p class="mw-muted">${creditNote(vm, creditCents)}</p>`
               : renderExcess(vm, balanceCents)
           }
           ${balanceCents > 0 && vm.mayCollect && renderPaymentForm(vm, selected, vm.owedByClub(club), club)}

@@ -321,9 +321,11 @@ export function bind(container: HTMLElement, vm: GreffeViewModel) {
 
   const draftOf = () => vm.draftOf(view.selected!)
   selectOnClick(detail, '[name=amount]')
-  on(detail, 'input', '[name=amount]', ({ value }) =>
-    Object.assign(draftOf(), { amount: value || undefined, isUnreadable: false }),
-  )
+  on(detail, 'input', '[name=amount]', ({ value }) => {
+    Object.assign(draftOf(), { amount: value || undefined, isUnreadable: false })
+    // Some of it may be for nobody.
+    if (vm.selectedClub()) redraw(detail, renderDetail(vm))
+  })
   on(detail, 'input', '[name=reference]', ({ value }) => Object.assign(draftOf(), { reference: value }))
   on(detail, 'input', '[name=payerLabel]', ({ value }) => Object.assign(draftOf(), { payerLabel: value }))
   on(detail, 'change', '[name=member]', ({ value, checked }) => {

@@ -153,6 +153,10 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     return people.filter((person) => members.get(person.key) ?? !(isAsked && person.withdrawn))
   }
 
+  /** What pays for all of a club is for all, whoever is ticked: nobody is asked for it again. */
+  const paidWith = (club: LedgerClub, amountCents: number) =>
+    amountCents < owedBy(club.people) ? paidByClub(club) : club.people
+
   const savePayment = (
     id: string,
     payment: NewPayment,
@@ -267,6 +271,12 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     /** What is left to pay for those for whom the club pays. */
     owedByClub: (club: LedgerClub) => Math.min(club.balanceCents, owedBy(paidByClub(club))),
 
+    /** What the typed amount leaves for none of them. */
+    leftByClub(club: LedgerClub) {
+      const amountCents = parseAmount(draftOf({ kind: 'club', key: club.code }).amount ?? '') ?? 0
+      return amountCents - owedBy(paidWith(club, amountCents))
+    },
+
     /** What stands in the amount's field: the balance, until somebody types. */
     amountIn: ({ amount }: Draft, balanceCents: number) => amount ?? writeAmount(balanceCents),
 
@@ -279,9 +289,8 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
       if (!amountCents || draft.isUnreadable) return false
       const name = 'people' in payer ? payer.name : personName(payer)
       const { id, method, reference, payerLabel } = draft
-      // What pays for all of a club is for all, whoever is ticked: nobody is asked for it again.
-      const isForSome = 'people' in payer && amountCents < owedBy(payer.people)
-      const people = isForSome ? paidByClub(payer).map((person) => person.key) : undefined
+      const chosen = 'people' in payer ? paidWith(payer, amountCents).map((person) => person.key) : []
+      const people = 'people' in payer && chosen.length < payer.people.length ? chosen : undefined
       drafts.delete(keyOf(selected))
       const label = payerLabel.trim() || payer.name || name
       const at = new Date().toISOString()

@@ -43,6 +43,9 @@ function renderMembers(club: LedgerClub, vm: GreffeViewModel): Html | false {
   )
 }
 
+export const creditNote = ({ i18n, money }: GreffeViewModel, cents: number) =>
+  i18n.t('greffe.clubCredit', { amount: money(cents) }, 'Club credit not assigned to an archer: {amount}')
+
 /** Takes the money of an archer, or of a club for its archers. */
 export function renderPaymentForm(
   vm: GreffeViewModel,
@@ -53,6 +56,7 @@ export function renderPaymentForm(
   const { t } = vm.i18n
   const draft = vm.draftOf(selected)
   const labels = methodLabels(t)
+  const left = club ? vm.leftByClub(club) : 0
   const reference = t('greffe.pay.reference', 'Reference (cheque number, transfer…)')
   const payer = t('greffe.pay.payerLabel', 'Payer shown on the receipt (club treasurer…)')
   return html`
@@ -63,6 +67,7 @@ export function renderPaymentForm(
         <input class="mw-input" name="amount" inputmode="decimal" value="${vm.amountIn(draft, balanceCents)}" data-step="2" data-lock-write ${draft.isUnreadable && html`aria-invalid="true" aria-describedby="greffe-amount-error"`}>
       </label>
       ${draft.isUnreadable && html`<p class="mw-field__error" id="greffe-amount-error" role="alert">${t('greffe.pay.unreadable', 'Write an amount such as 12,50.')}</p>`}
+      ${left > 0 && html`<p class="mw-muted" role="status">${creditNote(vm, left)}</p>`}
       <div class="mw-row" role="group" aria-label="${t('greffe.pay.method', 'Payment method')}">
         ${PAYMENT_METHODS.map((method) => html`<button class="mw-chip" type="button" data-method="${method}" aria-pressed="${String(method === draft.method)}">${labels[method]}</button>`)}
       </div>
