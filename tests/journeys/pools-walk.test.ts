@@ -102,7 +102,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const card = (index: string) => page.locator('.pools-match').nth(Number(index))
     const actions: Record<string, (...words: string[]) => Promise<unknown>> = {
       type: () => press(() => hand.keys(number())),
-      Enter: hand.enter,
+      async Enter() {
+        // Tab leads to that button, too.
+        const yielding = page.locator('.pools-match:has([data-drop-typed]:focus)')
+        if (await yielding.count()) typed.delete((await yielding.getAttribute('aria-label'))!)
+        await hand.enter()
+      },
       Backspace: () => press(() => page.keyboard.press('Backspace')),
       Delete: () => press(() => page.keyboard.press('Delete')),
       wait: () => page.waitForTimeout(300),
