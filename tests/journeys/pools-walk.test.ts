@@ -103,10 +103,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const actions: Record<string, (...words: string[]) => Promise<unknown>> = {
       type: () => press(() => hand.keys(number())),
       async Enter() {
-        // Tab leads to that button, too.
-        const yielding = page.locator('.pools-match:has([data-drop-typed]:focus)')
-        if (await yielding.count()) typed.delete((await yielding.getAttribute('aria-label'))!)
-        await hand.enter()
+        // Tab leads to buttons, too, which do something else.
+        if (!(await page.locator('a:focus, button:focus').count())) await hand.enter()
       },
       Backspace: () => press(() => page.keyboard.press('Backspace')),
       Delete: () => press(() => page.keyboard.press('Delete')),
