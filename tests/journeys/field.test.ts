@@ -7,7 +7,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { enterAgain, openScreen } from './support/screens'
 
 async function drag(page: Page, from: Locator, to: Locator, meanwhile?: () => Promise<unknown>) {
   await from.hover({ position: { x: 20, y: 10 } })
@@ -64,9 +64,9 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await waiting.getByRole('button', { name: 'ARCHER4' }).focus()
     for (const name of ['ARCHER4', 'ARCHER5']) {
       await waiting.locator('button:focus', { hasText: name }).waitFor()
-      await page.keyboard.press('Enter')
+      await enterAgain(page)
       await board.locator('button:focus').waitFor()
-      await page.keyboard.press('Enter')
+      await enterAgain(page)
     }
     await placed('1A', 'ARCHER4').waitFor()
     await placed('2B', 'ARCHER5').waitFor()

@@ -8,7 +8,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { createCompetition, insertCompetition } from '../support/competition'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { read, whenFocused } from './support/screens'
+import { enterAgain, read, whenFocused } from './support/screens'
 
 const focused = (page: Page) =>
   page.evaluate(() => (document.activeElement!.ariaLabel ?? document.activeElement!.textContent).trim())
@@ -49,7 +49,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await page.keyboard.insertText('dup ann')
     await page.getByRole('option', { name: 'DUPONT Anne' }).waitFor()
     await page.keyboard.press('Enter')
-    await page.keyboard.press('Enter')
+    await enterAgain(page)
     await page.getByRole('dialog').waitFor({ state: 'detached' })
     const chairman = page.getByRole('listitem').filter({ hasText: 'Chairman of judges · 0398765B' })
     await chairman.waitFor()

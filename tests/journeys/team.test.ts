@@ -6,7 +6,7 @@ import { createCompetition, insertCompetition } from '../support/competition'
 import { useMarwenServices } from '../support/marwen-services'
 import { expectAccessible } from './support/accessibility'
 import { useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, pressAgain } from './support/screens'
 
 const NAMES = ['Ada Nord', 'Ben Sud', 'Cleo Est', 'Dan Ouest', 'Eve Centre']
 const tokenOf = (name: string) => name.slice(0, 3)
@@ -78,7 +78,7 @@ test('an organiser builds a team of phones, and each next request goes by the ri
 
   // Lost.
   await card('Ada Nord').getByRole('button', { name: 'Unpair' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'Unpair' }).click()
+  await pressAgain(page.getByRole('dialog').getByRole('button', { name: 'Unpair' }))
   await card('Ada Nord').getByText('No phone yet').waitFor()
   expect(await refusalOf(ada.competitions())).toBe('APP_TOKEN_INVALID')
 
@@ -87,7 +87,7 @@ test('an organiser builds a team of phones, and each next request goes by the ri
   await page.getByRole('heading', { name: 'Personal invitation: Ben Sud' }).waitFor()
   const again = () => scan('Ben Sud')
   await card('Ben Sud').getByRole('button', { name: 'Remove' }).tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await pressAgain(page.getByRole('dialog').getByRole('button', { name: 'Remove' }))
   await card('Ben Sud').waitFor({ state: 'detached' })
   expect([await refusalOf(ben.cards(1, { quId: 10_001 })), await refusalOf(again())]).toEqual([
     'APP_FORBIDDEN',
