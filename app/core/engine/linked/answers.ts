@@ -48,7 +48,7 @@ function leadsTo(from: number, to: number): boolean {
 }
 
 /** The event whose matches or races a change is about, and the match if it enters one; nothing for any other. */
-function contestOf(change: Call): { event?: string; matchNo?: number } {
+function contestOf(change: Call): { kind?: string; code?: unknown; matchNo?: number } {
   const operation = operationOf(change)
   if (!operation) return {}
   const { params, sent } = splitArguments(operation, change.args)
@@ -57,12 +57,10 @@ function contestOf(change: Call): { event?: string; matchNo?: number } {
     // Phones enter the same matches by an address of their own.
     const { tournamentId, teamEvent, eventCode, pairBase } = recordOf(sent)
     const domain = Number(teamEvent) === 1 ? 'teamBrackets' : 'brackets'
-    if (eventCode === undefined) return {}
-    return { event: JSON.stringify([domain, tournamentId, undefined, eventCode]), matchNo: Number(pairBase) }
+    return { kind: JSON.stringify([domain, tournamentId, undefined]), code: eventCode, matchNo: Number(pairBase) }
   }
-  if (code === undefined) return {}
   return {
-    event: JSON.stringify([change.domain, tournamentId, team, code]),
+    ...{ kind: JSON.stringify([change.domain, tournamentId, team]), code },
     matchNo: isOfMatch(change) ? Number(params.matchNo) : undefined,
   }
 }
@@ -72,7 +70,9 @@ function restsOn(later: Call, earlier: RefusedChange): boolean {
   const added = Object.values(earlier.created)
   if (provisionalIn(later.args).some((id) => added.includes(id))) return true
   const [own, former] = [contestOf(later), contestOf(earlier)]
-  if (!own.event || own.event !== former.event) return false
+  if (own.code === undefined || own.kind !== former.kind) return false
+  // A draw fills the brackets below its event, too.
+  if (own.code !== former.code && !earlier.here.below?.includes(String(own.code))) return false
   const areMatches = own.matchNo !== undefined && former.matchNo !== undefined
   return !areMatches || leadsTo(former.matchNo!, own.matchNo!)
 }

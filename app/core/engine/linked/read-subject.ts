@@ -1,6 +1,6 @@
 import type { Database } from '../../db/database'
 import { noneWhereMissing } from '../../db/missing'
-import type { EntriesRow, PhotosRow } from '../../db/schema'
+import type { EntriesRow, EventsRow, PhotosRow } from '../../db/schema'
 import { matching, type RowValues } from '../../db/statements'
 import { type Fields, recordOf } from '../../records'
 import { bytesToBase64, ianseoImageBytes } from '../images'
@@ -9,6 +9,7 @@ import { splitArguments } from '../operations/arguments'
 import { subOf, teamOf } from '../ranking/team-key'
 import { optOutParameter, PRIVACY_MODULE } from '../registrations/entry-privacy'
 import { createParticipantsStore } from '../registrations/participants.store'
+import { descendantsOf } from '../rules/classification-events'
 import { entrantOf } from '../run-archery/race-rows'
 import { ownRaces } from '../run-archery/relay-rows'
 import { ownedByEntry } from '../tournaments/tournament-references'
@@ -124,6 +125,16 @@ function scoresOf(row: RowValues = {}, { path, sent }: Asked): Fields {
   )
 }
 
+/** The events that are drawn together with the one whose bracket a change names. */
+async function eventsBelow(db: Database, { path, tournamentId, params }: Asked): Promise<string[] | undefined> {
+  if (!path.includes('brackets/:code')) return
+  const events = await db.query<Pick<EventsRow, 'EvCode' | 'EvCodeParent'>>(
+    'SELECT EvCode, EvCodeParent FROM Events WHERE EvTournament = ? AND EvTeamEvent = ?',
+    [tournamentId, path.includes('/team-brackets') ? 1 : 0],
+  )
+  return descendantsOf({ EvCode: String(params.code) }, events).map(({ EvCode }) => EvCode)
+}
+
 /** Reads what a change is about. */
 export async function subjectOf(db: Database, call: Call): Promise<Subject> {
   const operation = operationOf(call)
@@ -156,5 +167,6 @@ export async function subjectOf(db: Database, call: Call): Promise<Subject> {
   if (Object.keys(others).length) return { who, values: others, archer }
   const values = scoresOf(scores, asked)
   const isShot = Object.keys(values).length > 0
-  return { who, values, stamp: isShot ? { time: String(scores!.QuTimestamp), clock: 'database' } : undefined, archer }
+  const stamp = isShot ? ({ time: String(scores!.QuTimestamp), clock: 'database' } as const) : undefined
+  return { who, values, stamp, archer, below: await eventsBelow(db, asked) }
 }

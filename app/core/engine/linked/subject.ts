@@ -11,6 +11,8 @@ export interface Subject {
   stamp?: { time: string; clock: 'database' | 'server' }
   /** An archer whom it names alone: his rows by table, with all that he has shot. */
   archer?: Readonly<Record<string, readonly RowValues[]>>
+  /** The codes of the events below one whose bracket it names. */
+  below?: readonly string[]
 }
 
 /** The call as its operation reads it. */

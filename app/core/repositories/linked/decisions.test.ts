@@ -6,7 +6,8 @@ import { insertTables } from '../../../../tests/support/whole-competition'
 import { createRolesStore } from '../../../api/v1/features/roles/roles.store'
 import { withAccountTables } from '../../../api/v1/lib/account-tables'
 import type { Database } from '../../db/database'
-import type { RowValues } from '../../db/statements'
+import type { EventsRow } from '../../db/schema'
+import { insertRow, type RowValues, updateRows } from '../../db/statements'
 import { createBadgesStore } from '../../engine/badges/badges.store'
 import { createFieldPlanStore } from '../../engine/field/field-plan.store'
 import { createBracketStore } from '../../engine/finals/bracket.store'
@@ -334,6 +335,32 @@ test.each([
   expect(await computer.sync.countWaiting()).toBe(0)
   expect(await scores(web)).toBe(choice === 'local' ? '6,0,6,2' : sentBefore ? '0,6,6,2' : '0,6,0,0')
   expect(await matches(here)).toEqual(await matches(web))
+})
+
+test('a draw that waits for a decision keeps the matches of the bracket below it, too', async () => {
+  const [event] = await web.query<EventsRow>('SELECT * FROM Events WHERE EvTeamEvent = 0 ORDER BY EvProgr LIMIT 1')
+  const code = event!.EvCode
+  const below = { EvCode: 'LOW', EvCodeParent: code, EvFirstQualified: 5, EvNumQualified: 2, EvFinalFirstPhase: 1 }
+  await web.transaction([
+    updateRows('Events', { EvFinalFirstPhase: 2, EvNumQualified: 4 }, { EvCode: code, EvTeamEvent: 0 }),
+    insertRow('Events', { ...event!, ...below }),
+  ])
+  await dataOf(computer.remote.pull('TEST1', { complete: true }))
+  await network.turn('gone')
+  const brackets = computer.create('brackets')
+  const { finals } = await brackets.shootOff(1, code, { shotMatches: 0 })
+  const match = (await brackets.detail(1, 'LOW')).finals.filter(({ FinMatchNo }) => FinMatchNo < 2)
+  await brackets.enterMatch(1, 'LOW', 0, resultOf(match, 6, 2))
+  const last = finals.find(({ FinMatchNo }) => FinMatchNo === 7)!
+  await createResultsStore(web, webResults).set(1, { QuId: last.FinAthlete, QuD1Score: 360 })
+  const drawn = await draw(web, code)
+  await createBracketStore(web).enterMatch(1, code, drawn[0].FinMatchNo, { ...resultOf(drawn, 0, 6), was: undefined })
+  await comeHome()
+  await insist()
+  const results = (db: Database) =>
+    db.query("SELECT FinAthlete, FinSetScore FROM Finals WHERE FinEvent = 'LOW' AND FinAthlete > 0")
+  expect(await results(web)).toMatchObject([{ FinSetScore: 6 }, { FinSetScore: 2 }])
+  expect(await results(here)).toEqual(await results(web))
 })
 
 test('a new draw that is meant to clear results does so, and one that knows of fewer asks', async () => {
