@@ -152,7 +152,8 @@ export const drawBrackets = (
     }
     // Drawn in the same way on a linked computer: what was shot here since stands, unless that was to be cleared there.
     const isFirst = isWhole && !known.shotMatches && typeof order !== 'function'
-    if (isFirst && countShot(before) && isDrawnSo(before, ranksSince(order, before))) return before
+    const isSame = isFirst && isDrawnSo(before, ranksSince(order, before))
+    if (isSame && countShot(before)) return before
     requireKnown(before, known)
     // A drawn event keeps its ranks.
     if (before.main.event.EvShootOff) {
@@ -168,7 +169,8 @@ export const drawBrackets = (
       const message = 'Every place in the bracket must go to exactly one archer.'
       throw codedError('SHOOTOFF_UNRESOLVED', message, { status: 409 })
     }
-    await saveState(db, brackets, team ? copyLineups(brackets) : [])
+    // So does who has come into a team.
+    await saveState(db, brackets, team && !isSame ? copyLineups(brackets) : [])
     // Behind the brackets, equal ones share a rank.
     await recomputeQualificationRanking(db, tournamentId)
     return brackets
