@@ -149,6 +149,43 @@ test('the result of a match takes the place of no arrows that wait, but arrows d
   for (const { id } of page.list()) page.drop(id)
 })
 
+test.each([
+  ['results', 'set', [7], { QuD1Score: 236, QuIrmType: 5, QuNotes: 'Injured' }, ['QuIrmType', 'QuNotes']],
+  ['results', 'set', [7], { QuIrmType: 5, QuNotes: 'Injured', QuD1Score: 236 }, ['QuD1Score']],
+  ['runArchery', 'saveAthlete', [7, 0, 'RM', 0, '5-0'], { running: 382, plus: 30 }, ['plus']],
+  ['runArchery', 'saveLap', [7, 0, 'RM', 0, '5-0', 1], { hits: 3, loopsDone: 1 }, ['loopsDone']],
+])('of %s.%s, a decision takes back what it names, and no more', async (domain, name, place, typed, left) => {
+  const page = openPage()
+  const [disputed = ''] = Object.keys(typed)
+  const was = Object.fromEntries(Object.keys(typed).map((field) => [field, 0]))
+  stored = { ...was, [disputed]: 1 }
+  const args = [...place, { ...typed, was }]
+  await expect(page.save(domain as 'results', name as 'set', args as never, LABEL)).rejects.toMatchObject({
+    stored: { [disputed]: 1 },
+  })
+  page.drop(page.list()[0]!.id)
+  await page.whenIdle()
+  const { was: _, ...sent } = received.mock.lastCall![1]
+  expect([Object.keys(sent).filter((field) => field in typed), page.list()]).toEqual([left, []])
+})
+
+test('what was typed of several distances while the first were refused is asked about once', async () => {
+  const page = openPage()
+  stored = { QuD1Score: 240, QuD2Score: 0 }
+  const type = (column: string, score: number, was: number) =>
+    page.save('results', 'set', [7, { QuId: 5, [column]: score, was: { [column]: was } }], LABEL)
+  trouble = 'offline'
+  type('QuD1Score', 236, 0)
+  await pass()
+  type('QuD2Score', 280, 0)
+  page.save('results', 'setArrowString', [7, { QuId: 5, serie: 3, arrows: { 1: 'K' } }], LABEL)
+  type('QuD1Score', 237, 236)
+  trouble = undefined
+  await pass()
+  expect(page.list().map(({ args }) => args[1])).toEqual([{ QuId: 5, QuD1Score: 237, was: { QuD1Score: 0 } }])
+  for (const { id } of page.list()) page.drop(id)
+})
+
 const setStatus = (page: Page, enIds: number[], status: number, was?: Record<number, number>) =>
   page.save('participants', 'setStatus', [7, { enIds, status, ...(was && { was: { status: was } }) }], LABEL)
 

@@ -150,8 +150,8 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
   function refuse(save: Pending, error: unknown) {
     Object.assign(save, { state: 'refused', error })
-    const later = saves.find((other) => other.state === 'waiting' && canReplace(save, other))
-    if (later && replace(save, later)) return
+    const later = saves.filter((other) => other.state === 'waiting' && canReplace(save, other))
+    if (later.some((other) => replace(save, other))) return
     if (save.shownIn?.isConnected) remove(save)
     for (const { reject } of save.outcomes) reject(error)
   }

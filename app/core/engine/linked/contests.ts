@@ -2,6 +2,7 @@ import { compareCodes } from '../../collections'
 import type { Database } from '../../db/database'
 import { matching, placeholders, type RowValues } from '../../db/statements'
 import { irmMark } from '../ranking/irm'
+import { LAP_COLUMNS, RACE_COLUMNS } from '../run-archery/race-columns'
 import { entrantOf } from '../run-archery/race-rows'
 import { formatTime } from '../run-archery/times'
 import { archersNamed, teamNamed } from './named'
@@ -66,19 +67,13 @@ export async function matchOf(db: Database, { path, tournamentId, params, sent }
   return { who: [event, match].filter(Boolean).join(' · '), values: { match, result }, stamp }
 }
 
-const RACE = {
-  ...{ running: 'RarTimeTotal', finish: 'RarTimeTotal', plus: 'RarTimeAdjustPlus', minus: 'RarTimeAdjustMinus' },
-  ...{ irm: 'RarIrmType', bib: 'RarBib' },
-}
-const LAP = { lapTime: 'RaLapTime', arrows: 'RaArrowsShot', hits: 'RaHits', loopsDone: 'RaLoopDone' }
-
 /** Somebody's race, or one of its laps. */
 export async function raceOf(db: Database, { path, tournamentId, params, sent }: Asked): Promise<Subject | undefined> {
   if (!path.includes('/run-archery/') || typeof params.key !== 'string') return
   const { entry, sub } = entrantOf(params.key)
   const [table, prefix, columns] = params.lap
-    ? (['RunArchery', 'Ra', LAP] as const)
-    : (['RunArcheryRank', 'Rar', RACE] as const)
+    ? (['RunArchery', 'Ra', LAP_COLUMNS] as const)
+    : (['RunArcheryRank', 'Rar', RACE_COLUMNS] as const)
   const place: RowValues = {
     [`${prefix}Tournament`]: tournamentId,
     [`${prefix}Team`]: Number(params.team),

@@ -77,7 +77,8 @@ export const resultsOperations = operationsOf<ResultsStore>()({
     locks,
     keys: ['QuId'],
     kept: true,
-    partOf: (column) => /^QuD\d/.exec(column)?.[0],
+    // A mark says why in its note.
+    partOf: (column) => (/^Qu(IrmType|Notes)$/.test(column) ? 'QuIrmType' : /^QuD\d/.exec(column)?.[0]),
     takes: payload<ScoreChange>({
       required: ['QuId'],
       properties: {

@@ -3,6 +3,7 @@ import { isRecord } from '../../records'
 import { LOCK_BITS } from '../locks/lock-bits'
 import { get, operationsOf, post, put } from '../operations/declare'
 import { flag, integer, kind, record, text, texts, was, whole } from '../operations/fields'
+import { LAP_COLUMNS, RACE_COLUMNS } from './race-columns'
 import type { AthleteSave, LapChange } from './races.store'
 import type { RunArcheryStore } from './run-archery.store'
 import type { EntryChange } from './starts.store'
@@ -116,6 +117,8 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
     locks,
     keys: [],
     kept: true,
+    // A time at the line rests on the start.
+    partOf: (field) => (field === 'startAt' ? RACE_COLUMNS.finish : (RACE_COLUMNS[field] ?? field)),
     takes: {
       finish: text({ description: 'The clock at the line, "09:11:52.4"' }),
       running: seconds('The time from start to line'),
@@ -135,6 +138,7 @@ export const runArcheryOperations = operationsOf<RunArcheryStore>()({
     locks,
     keys: [],
     kept: true,
+    partOf: (field) => LAP_COLUMNS[field] ?? field,
     takes: {
       arrows: integer({ description: 'Shot' }),
       hits: integer({ description: 'Spots hit' }),
