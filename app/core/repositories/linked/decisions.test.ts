@@ -168,21 +168,39 @@ test('the later side is chosen beforehand, unless something else of the archer h
   ])
 })
 
-test('no side is chosen beforehand where this computer has sent another distance of the archer since', async () => {
-  const [one] = await archersIn(here)
-  const { QuId, QuD1Score } = one!
-  await createResultsStore(web, webResults).set(1, { QuId, QuD1Score: 111 })
-  await web.execute('UPDATE Qualifications SET QuTimestamp = CURRENT_TIMESTAMP - INTERVAL 1 HOUR')
-  await network.turn('gone')
-  const results = computer.create('results')
-  await results.set(1, { QuId, QuD1Score: 222, was: { QuD1Score } })
-  await results.set(1, { QuId, QuD2Score: 250 })
-  // Typed half an hour after the other score.
-  await here.execute('UPDATE MwSyncJournal SET CreatedAt = ?', [new Date(Date.now() - 30 * 60_000).toISOString()])
-  await comeHome()
-  const { items } = await computer.sync.conflicts()
-  expect(items.map(({ choice, web }) => [choice, web?.values])).toEqual([[null, { QuD1Score: 111 }]])
-})
+test.each(['at once', 'before the network went once more'])(
+  'no side is chosen beforehand where this computer has sent another distance of the archer %s',
+  async (when) => {
+    const [one] = await archersIn(here)
+    const { QuId, QuD1Score } = one!
+    await createResultsStore(web, webResults).set(1, { QuId, QuD1Score: 111 })
+    await web.execute('UPDATE Qualifications SET QuTimestamp = CURRENT_TIMESTAMP - INTERVAL 1 HOUR')
+    await network.turn('gone')
+    const results = computer.create('results')
+    await results.set(1, { QuId, QuD2Score: 250 })
+    await results.set(1, { QuId, QuD1Score: 222, was: { QuD1Score } })
+    // Typed half an hour after the other score.
+    await here.execute('UPDATE MwSyncJournal SET CreatedAt = ?', [new Date(Date.now() - 30 * 60_000).toISOString()])
+    if (when !== 'at once') {
+      const { request } = computer.remote
+      const sending = vi.spyOn(computer.remote, 'request').mockImplementation(async (asked) => {
+        const answer = await request(asked)
+        if (asked.method === 'POST') await network.turn('gone')
+        return answer
+      })
+      await comeHome()
+      sending.mockRestore()
+      expect(await computer.sync.countWaiting()).toBe(1)
+      // Five minutes later.
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 })
+      await web.execute('UPDATE Qualifications SET QuTimestamp = CURRENT_TIMESTAMP - INTERVAL 5 MINUTE')
+    }
+    await comeHome()
+    vi.useRealTimers()
+    const { items } = await computer.sync.conflicts()
+    expect(items.map(({ choice, web }) => [choice, web?.values])).toEqual([[null, { QuD1Score: 111 }]])
+  },
+)
 
 test('keeping the web gives up no arrow that only this computer has', async () => {
   const [one] = await archersIn(here)

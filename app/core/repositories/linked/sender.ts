@@ -45,6 +45,8 @@ export function createSender({ db, remote, line }: Collaborators) {
   const refusals = createRefusalsStore(db)
   let obstacle: Obstacle | null = null
   let startedAt = now()
+  /** Whether it has sent some of what waited, and could not go on. */
+  let isInterrupted = false
   /** Changes that have opened a phase ahead of their turn. */
   const opened = new Set<number>()
 
@@ -160,7 +162,7 @@ export function createSender({ db, remote, line }: Collaborators) {
       const count = { sent: 0, refused: 0, passed: 0, heldUp: 0 }
       let passed = 0
       obstacle = null
-      startedAt = now()
+      if (!isInterrupted) startedAt = now()
       while (!count.heldUp) {
         const entry = await links.takeNext(link.id, passed)
         if (!entry) break
@@ -171,6 +173,7 @@ export function createSender({ db, remote, line }: Collaborators) {
         if (outcome === 'passed') passed = entry.id
         if ((count.sent + count.refused) % 10 === 0) await onProgress()
       }
+      isInterrupted = count.heldUp > 0 && (isInterrupted || count.sent > 0)
       return { ...count, heldUp: count.heldUp + count.passed, obstacle }
     },
   }
