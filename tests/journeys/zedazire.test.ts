@@ -220,6 +220,7 @@ test('matches go from the phone to the next round, one of them by a shoot-off', 
     await enterCode(page, code)
     await page.getByRole('button', { name: event, expanded: true }).waitFor()
     await page.getByRole('textbox', { name: 'Set points' }).first().fill(first)
+    await read(page)
     await page.getByRole('group', { name: 'Set points' }).last().getByRole('button', { name: second }).tap()
   }
   const save = () => page.getByRole('button', { name: 'Save match scores' }).tap()
