@@ -315,6 +315,7 @@ describe('files', () => {
   for (const name of ['server.log', 'data.sqlite', '.env', '.hidden.js', 'app.js', 'page-config.js']) {
     writeFileSync(join(server.folder, name), 'content')
   }
+  writeFileSync(join(server.folder, 'long.js'), 'content'.repeat(1000))
 
   test.each([
     ['/', 200],
@@ -332,6 +333,12 @@ describe('files', () => {
     ['/%', 400],
   ])('%s is answered %i', async (path, status) => {
     expect((await server.fetch(path)).status).toBe(status)
+  })
+
+  test('a long one says how long it is, so that browsers know half of it from all', async () => {
+    const { headers } = await server.fetch('/long.js')
+    expect(headers.get('Content-Encoding')).toBe('gzip')
+    expect(Number(headers.get('Content-Length'))).toBeGreaterThan(0)
   })
 
   test('the page runs its own scripts alone', async () => {

@@ -1,8 +1,10 @@
 import { createReadStream, existsSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
-import { fastify } from 'fastify'
+import { type FastifyReply, type FastifyRequest, fastify } from 'fastify'
 import { FILE_TYPES } from '../../../core/node/file-types'
 import { MODULE_FILE_HEADERS, type ModuleFolders } from '../../../core/node/module-folders'
 import { readRelease } from '../../../core/node/release'
@@ -26,6 +28,9 @@ function releaseIn(pageFolder: string): string {
   return (existsSync(page) && /\bassets\/[\w.-]+\.js/.exec(readFileSync(page, 'utf8'))?.[0]) || ''
 }
 
+const withLength = async ({ method }: FastifyRequest, _reply: FastifyReply, content: unknown) =>
+  method === 'GET' && content instanceof Readable ? buffer(content) : content
+
 interface WebServerOptions extends Omit<ApiOptions, 'release'> {
   pageFolder: string
   moduleFolders?: Pick<ModuleFolders, 'fileAt'>
@@ -46,6 +51,10 @@ export async function createWebServer({ pageFolder, moduleFolders, ...options }:
   server.addHook('preClose', unusedConnections(server.server))
   // A whole competition is read by phones at the edge of the hall's network.
   await server.register(compress, { globalDecompression: false })
+  // Of a file without a length, Safari takes what a weak network has let through for all of it, and keeps that.
+  server.addHook('onRoute', (route) => {
+    if (!route.url.startsWith('/api/')) route.onSend = [route.onSend ?? [], withLength].flat()
+  })
   await server.register(files, {
     root: pageFolder,
     wildcard: false,
