@@ -15,8 +15,11 @@ export function isReplaced(): boolean {
   return Boolean(own && served && !own.endsWith(served))
 }
 
-/** Whether this page has missed a part while nobody answered. Some browsers never ask for that part again. */
-let hasMissed = false
+/** Some browsers never ask again for a part that they could not load: the page starts anew at the next that fails. */
+let isAskedAgain = false
+export const noteAskedAgain = () => {
+  isAskedAgain = true
+}
 
 /** Safari even remembers after a reload which parts it could not load ahead, until they are asked for as files. */
 const loadParts = () =>
@@ -31,9 +34,9 @@ export async function openNewRelease() {
     .then((answer) => (answer.ok ? answer.text() : ''))
     .catch(() => '')
   if (!own || !page) {
-    hasMissed = true
+    noteAskedAgain()
     return
   }
   if (page.includes(own)) await loadParts()
-  if (hasMissed || !page.includes(own)) location.reload()
+  if (isAskedAgain || !page.includes(own)) location.reload()
 }

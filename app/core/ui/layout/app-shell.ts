@@ -1,5 +1,6 @@
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import type { AppConfig, Runtime } from '../../config'
+import { noteAskedAgain } from '../../http/release'
 import type { I18n } from '../../i18n/i18n'
 import { onPageEvent, sendPageEvent } from '../../page-events'
 import { keepPreference, readPreference } from '../../storage/shell-preferences'
@@ -193,7 +194,10 @@ export function createAppShell(options: AppShellOptions) {
     })
     on(root, 'click', '[data-role=command-search]', () => sendPageEvent('marwen:open-command-palette'))
     on(root, 'click', '[data-role=shell-logout]', logout)
-    on(root, 'click', '[data-role=route-retry]', () => sendPageEvent('marwen:route-retry'))
+    on(root, 'click', '[data-role=route-retry]', () => {
+      noteAskedAgain()
+      sendPageEvent('marwen:route-retry')
+    })
     on(root, 'click', '[data-role=access-retry]', () => sendPageEvent('marwen:auth-refresh'))
     on(root, 'click', '.shell-nav__item, .shell-nav__systemLink', () => {
       if (!viewport.matches) return
