@@ -222,12 +222,18 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expect.poll(() => archers.filter({ hasText: 'To pay · €12.00' }).count()).toBe(2)
     const amount = page.getByLabel('Amount')
     expect(await amount.inputValue()).toBe('12,00')
-    // A cheque over all that is left is for who has withdrawn, too; any other that is too high says so before.
+    // Whoever takes too much knows before.
     const credit = page.getByText('Club credit not assigned to an archer: €8.00')
     await amount.fill('20')
     await credit.waitFor()
-    await amount.fill('24')
+    await amount.fill('12')
     await credit.waitFor({ state: 'detached' })
+    // One press too many takes nothing for who has withdrawn; what is typed pays for him, too.
+    await pressAgain(collect)
+    await expect.poll(() => amount.inputValue()).toBe('0,00')
+    await pressAgain(collect)
+    await page.getByText('Write an amount such as 12,50.').waitFor()
+    await amount.fill('12')
     await pressAgain(collect)
     await expect.poll(() => archers.filter({ hasText: 'To pay' }).count()).toBe(0)
   })

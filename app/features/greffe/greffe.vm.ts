@@ -146,11 +146,10 @@ export async function createGreffeViewModel(locator: ServiceLocator) {
     return draft
   }
 
-  /** Those for whom the club pays. Nobody takes money for who has withdrawn by accident, while others owe it. */
+  /** Those for whom the club pays. Nobody takes money for who has withdrawn by one press too many. */
   function paidByClub({ code: key, people }: LedgerClub): LedgerPerson[] {
     const { members } = draftOf({ kind: 'club', key })
-    const isAsked = people.some(({ withdrawn, balanceCents }) => !withdrawn && balanceCents > 0)
-    return people.filter((person) => members.get(person.key) ?? !(isAsked && person.withdrawn))
+    return people.filter((person) => members.get(person.key) ?? !person.withdrawn)
   }
 
   /** What pays for all of a club is for all, whoever is ticked: nobody is asked for it again. */
