@@ -7,7 +7,7 @@ import { qrCodesIn } from '../support/pdf-codes'
 import { createScorekeeper } from '../support/scorekeeper'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen } from './support/screens'
+import { openScreen, whenFocused } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -87,6 +87,7 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
       await page.getByRole('button', { name: 'Import & ranking…' }).first().click()
       tablet.isOnline = false
       tablet.enter({ ...end, end: 2, arrows: 'KKKJJJ' })
+      await whenFocused(panel)
       await panel.getByRole('textbox', { name: 'Recover a device offline' }).fill(tablet.codeText(1))
       await page.keyboard.press('Enter')
       await panel.getByRole('status').getByRole('listitem').waitFor()

@@ -12,7 +12,7 @@ export async function openScreen(page: Page, address: string, heading: string) {
 export const read = (page: Page) => page.waitForTimeout(750)
 
 /** A dialog takes the focus with its first frame. A key that comes before is lost. */
-export const whenFocused = (dialog: Locator) => dialog.locator(':focus').waitFor()
+export const whenFocused = (dialog: Locator) => dialog.and(dialog.page().locator(':focus-within')).waitFor()
 
 /** Presses a button once more, or what has come up in its place, as a person does. */
 export async function pressAgain(control: Locator, key?: string) {
