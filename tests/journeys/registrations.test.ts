@@ -90,6 +90,10 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await hand.scan('0398766C')
     const called = page.getByRole('dialog', { name: 'MARTIN Zoé' })
     await called.locator('[name=target]:focus').waitFor()
+    // The next one is read too early, and is no target.
+    await hand.scan('0012345A')
+    await called.getByRole('alert').filter({ hasText: 'target' }).waitFor()
+    await called.locator('[name=target]:focus').fill('')
     await hand.enter()
     await called.getByText('Registered').first().waitFor()
     await page.keyboard.press('Escape')

@@ -173,4 +173,9 @@ test('digits that nothing takes press no button by their Enter', () => {
   now += 750
   key(button)
   expect(heard).toHaveBeenCalledOnce()
+  now += 750
+  // Enlarges the page.
+  send(new KeyboardEvent('keydown', { bubbles: true, key: '0', ctrlKey: true }), button)
+  key(button)
+  expect(heard).toHaveBeenCalledTimes(2)
 })

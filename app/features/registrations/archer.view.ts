@@ -77,7 +77,7 @@ function renderPlace({ session, field, place, taken }: ArcherSession, { i18n: { 
     <div class="registrations-place">
       <label class="mw-field">
         <span class="mw-field__label">${t('registrations.targetNumber', 'Target number')}</span>
-        <input class="mw-input" name="target" data-session="${session}" inputmode="numeric" autocomplete="off" maxlength="4" value="${place.target || ''}"
+        <input class="mw-input" name="target" data-session="${session}" inputmode="numeric" autocomplete="off" value="${place.target || ''}"
           placeholder="${field.last > 0 && `${field.first}–${field.last}`}" data-lock-write>
       </label>
       <div class="mw-field" role="group" aria-labelledby="registrations-letter-${session}">

@@ -35,6 +35,9 @@ interface SaveOptions {
   shownIn: Element
 }
 
+/** Places have three digits for their target. */
+const MOST_TARGETS = 999
+
 const CATEGORY_FIELDS = ['divisionCode', 'ageClassCode', 'classCode', 'subClassCode', 'targetFaceId'] as const
 const isSameCategory = (one: Category, other: Category) => CATEGORY_FIELDS.every((name) => one[name] === other[name])
 
@@ -114,7 +117,7 @@ export function createArcherViewModel(vm: RegistrationsViewModel, card: ArcherRe
   /** What is wrong with a typed place; nothing when it can be given. */
   function placeProblem({ place: { target, letter }, taken, field: { letters, first, last } }: ArcherSession) {
     if (target === 0) return ''
-    if (!Number.isInteger(target) || target < first || (last && target > last)) {
+    if (!Number.isInteger(target) || target < first || target > (last || MOST_TARGETS)) {
       return last
         ? t('registrations.place.outside', { first, last }, 'This session has the targets {first} to {last}.')
         : t('registrations.place.noNumber', 'Write the number of a target.')

@@ -10,7 +10,9 @@ export function keyOf(event: KeyboardEvent): string {
   return isDigit ? code.slice(-1) : key
 }
 
-export const isDigit = (event: KeyboardEvent) => /^\d$/.test(keyOf(event))
+/** Together with Ctrl, Alt or the like, a digit enlarges the page or shows another one. */
+export const isDigit = (event: KeyboardEvent) =>
+  !event.ctrlKey && !event.metaKey && !event.altKey && /^\d$/.test(keyOf(event))
 
 /** Whether cards take the key: a digit, an X or a miss. */
 export const isScoreKey = (event: KeyboardEvent) => /^[\dXM]$/i.test(keyOf(event))

@@ -312,4 +312,10 @@ test('what a hand types shows once no other key has followed at once, and stays 
   for (const key of ['@', '1', 'Enter']) press(key)
   expect(scan).toHaveBeenCalledWith('@1')
   expect(shown()).toBe('X X X X X 1 - - -')
+  // A busy page hears of both at once.
+  press('9')
+  document.querySelectorAll<HTMLElement>('.mw-score')[1]!.click()
+  press('8')
+  press('Enter')
+  expect(shown()).toBe('X 8 X X X 1 9 - -')
 })

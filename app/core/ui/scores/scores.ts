@@ -129,12 +129,16 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     return true
   }
 
+  function endTyping() {
+    if (describe().entry.typed !== null) act(leave)
+  }
+
   const reader = hearReader({
     isKnown: isScoreKey,
     type: (event) => act((grid) => press(grid, event)),
     scan(code) {
       // It may lead to another card: what is half typed belongs to this one.
-      act(settle)
+      endTyping()
       describe().scan?.(code)
     },
   })
@@ -172,15 +176,16 @@ export function bindScores(root: HTMLElement, describe: () => BoundScores) {
     const isOpen = card && !isCovered(card) && !card.closest('[inert]')
     if (isFree && isOpen && isMeant && !event.defaultPrevented) takeKey(event)
   })
-  on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) =>
-    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!)),
-  )
+  on(root, 'click', '[data-scores] .mw-score:not([aria-disabled])', ({ id }) => {
+    reader.end()
+    act((grid) => select(grid, grid.cells.find((cell) => cellId(grid.entry, cell) === id)!))
+  })
   on<HTMLElement>(root, 'focusout', '[data-scores]', (scores) => {
     reader.end()
     note.remove()
     // Another window has come in front: what is half typed goes on afterwards.
     if (scores === document.activeElement) return
-    if (describe().entry.typed !== null) act(leave)
+    endTyping()
   })
 
   // A second finger comes down before the first has left, and then there is no click.

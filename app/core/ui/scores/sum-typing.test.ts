@@ -28,6 +28,7 @@ test.each([
   ['a whole card', ['310', '12', '4'], 'saved'],
   ['a score alone', ['310'], 'saved'],
   ['more points than there are', ['3100'], 'refused'],
+  ['a licence', ['00123'], 'refused'],
   ['more X than tens', ['310', '4', '12'], 'refused'],
   ['more tens than arrows', ['310', '37'], 'refused'],
   ['fewer points than the tens alone are worth', ['28', '18'], 'asked about'],

@@ -19,6 +19,9 @@ export interface SumCard {
   letters: CountingLetters
 }
 
+/** What is longer is a barcode, also where it begins with zeros. */
+const MOST_DIGITS = 4
+
 const beside = (column: ScoreColumn, kind: 'Score' | 'Gold' | 'Xnine') =>
   column.replace(/(Score|Gold|Xnine)$/, kind) as ScoreColumn
 
@@ -51,7 +54,8 @@ export function createSumTyping(typed: TypedScores, i18n: Translator) {
   function isWrong(card: SumCard, column: ScoreColumn): boolean {
     const numbers = typed.of(card.archer)
     const isTyped = numbers[column] ?? (column.endsWith('Xnine') && numbers[beside(column, 'Gold')])
-    return Boolean(isTyped) && Number(textOf(card, column)) > limitOf(card, column)
+    const text = textOf(card, column)
+    return Boolean(isTyped) && (text.length > MOST_DIGITS || Number(text) > limitOf(card, column))
   }
 
   /** Asks about typed numbers that look like a slip. */
