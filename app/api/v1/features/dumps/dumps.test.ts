@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { get, type IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
@@ -131,18 +133,20 @@ test('the tables of a dump from Windows, which names them in lower case, take th
 test('a download whose connection is lost says so, ends incomplete, and harms nobody else', async () => {
   const long = { Id: 9, Code: 'long', Picture: Buffer.alloc(8_000_000, 1) }
   for (let Id = 10; Id < 18; Id++) await mariadb.db.transaction(insertRows('Things', [{ ...long, Id }]))
-  const answer = await server.fetch('/api/v1/setup/export')
+  // By `fetch`, whoever reads late loses what came last before the end.
+  const answer: IncomingMessage = (await once(get(`${server.apiBaseUrl}/setup/export`), 'response'))[0]
   const running = `SELECT id FROM information_schema.processlist WHERE info LIKE 'SELECT * FROM%Things%' AND db = DATABASE()`
-  const [connection] = await vi.waitUntil(async () => {
+  const find = async () => {
     const found = await mariadb.db.query<{ id: number }>(running)
     return found.length && found
-  })
+  }
+  const [connection] = await vi.waitUntil(find, { timeout: 30_000 })
   await mariadb.db.execute(`KILL ${connection!.id}`)
   let end = ''
-  const receive = async () => {
-    for await (const part of answer.body!) end = (end + Buffer.from(part).toString('latin1')).slice(-200)
-  }
-  await expect(receive()).rejects.toThrow('terminated')
+  answer.setEncoding('latin1').on('data', (part) => {
+    end = (end + part).slice(-200)
+  })
+  await expect(once(answer, 'end')).rejects.toThrow('aborted')
   expect(end).toContain('EXPORT FAILED')
   expect(await exported()).toContain('FOREIGN_KEY_CHECKS=1;')
 })
