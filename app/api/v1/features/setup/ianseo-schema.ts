@@ -22,13 +22,17 @@ export async function tableNames(db: Database) {
   return rows.map(({ name }) => name)
 }
 
+/** Whether a server that tells `tournament` from `Tournament` has Ianseo's by the first name: other programs have one, too. */
+const COMES_FROM_WINDOWS = `SELECT COUNT(*) AS count FROM information_schema.columns WHERE table_schema = DATABASE()
+  AND BINARY table_name = 'tournament' AND column_name = 'ToId' AND @@lower_case_table_names = 0`
+
 /**
  * Windows keeps the names of tables in lower case, and other systems tell them apart: there, Ianseo's tables that have
  * come from Windows take their own names, and the places of those that stood there before.
  */
 export async function giveProperNames(db: Database, come: readonly string[]) {
-  const [server] = await db.query<{ isBlind: number }>('SELECT @@lower_case_table_names AS isBlind')
-  if (server!.isBlind || !come.includes('tournament')) return
+  const [found] = await db.query<{ count: number }>(COMES_FROM_WINDOWS)
+  if (!found!.count || !come.includes('tournament')) return
   const others = (await tableNames(db)).filter((name) => !come.includes(name))
   const known = [...others, ...Object.keys(ianseoTables), ...ADDED]
   const proper = new Map(known.map((name) => [name.toLowerCase(), name]))

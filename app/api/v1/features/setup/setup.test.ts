@@ -55,6 +55,8 @@ test('an empty database gets its tables once, though two people ask, and serves 
 
 test.each([
   ['Tournament', { ok: true, seeded: false }, false],
+  // Another program's.
+  ['tournament', { ok: true, seeded: false }, false],
   ['QuTieBreakExtra', { ok: true, seeded: true }, true],
   ['Things', { ok: false, error: expect.stringContaining('already has 1 table(s)') }, false],
   ['Countries', { ok: false, error: expect.stringContaining('already has 1 table(s)') }, false],
@@ -62,6 +64,7 @@ test.each([
   await mariadb.db.execute(`CREATE TABLE ${table} (Id INT)`)
   expect(await complete()).toMatchObject(answer)
   expect((await mariadb.tables()).includes('Entries')).toBe(isFilled)
+  expect(await mariadb.tables()).toContain(table)
   expect((await read('/setup/status')).needsSetup).toBe(!answer.ok)
 })
 
