@@ -19,12 +19,13 @@ const createLinksTable = (dialect: Database['dialect']) => `CREATE TABLE IF NOT 
   CONSTRAINT UqAclUserExternalAuthExternalId UNIQUE (Provider, ExternalId)
 )${LINKS[dialect].options}`
 
-const createTables = (dialect: Database['dialect']) => [
-  createTableSql(dialect, 'AclUsers', AclUsers),
-  createTableSql(dialect, 'AclUserFeatures', AclUserFeatures),
-  createTableSql(dialect, 'ModulesParameters', ModulesParameters),
-  createLinksTable(dialect),
-]
+/** The statement that makes each of the tables. */
+export const accountTables = (dialect: Database['dialect']) => ({
+  AclUsers: createTableSql(dialect, 'AclUsers', AclUsers),
+  AclUserFeatures: createTableSql(dialect, 'AclUserFeatures', AclUserFeatures),
+  ModulesParameters: createTableSql(dialect, 'ModulesParameters', ModulesParameters),
+  AclUserExternalAuth: createLinksTable(dialect),
+})
 
 /**
  * The database, made to create the tables of the accounts where a statement misses one. Within a transaction, the whole
@@ -36,7 +37,7 @@ export function withAccountTables(db: Database): Database {
       return await run()
     } catch (error) {
       if (!isMissingTableOrColumn(error)) throw error
-      for (const sql of createTables(db.dialect)) await db.execute(sql)
+      for (const sql of Object.values(accountTables(db.dialect))) await db.execute(sql)
       return run()
     }
   }

@@ -1,5 +1,4 @@
 import type { Database, SqlValue } from '../../../../core/db/database'
-import { OWN_TABLE_NAMES } from '../../../../core/db/drivers/mariadb'
 import { isMissingTableOrColumn } from '../../../../core/db/missing'
 import { ianseoTables } from '../../../../core/db/schema'
 import * as own from '../../../../core/db/schema/own'
@@ -7,9 +6,13 @@ import { referenceRows } from '../../../../core/db/schema/reference-rows'
 import { createTableSql } from '../../../../core/db/schema/sql'
 import { insertRows, quoteName } from '../../../../core/db/statements'
 import type { DatabaseState } from '../../../../core/server-setup'
+import { accountTables } from '../../lib/account-tables'
 
-/** What the server adds to the database that it works on, even to one that has lost everything else. */
-const ADDED = ['AclUsers', 'AclUserFeatures', 'AclUserExternalAuth', 'ModulesParameters', ...OWN_TABLE_NAMES]
+/** What the server adds to the database that it works on, even to one that has lost everything else, and how. */
+const ADDED: Record<string, string> = {
+  ...accountTables('mysql'),
+  ...Object.fromEntries(Object.entries(own).map(([name, table]) => [name, createTableSql('mysql', name, table)])),
+}
 
 /** Some systems keep the names of tables in lower case. */
 const isIn = (names: readonly string[], name: string) =>
@@ -34,7 +37,7 @@ export async function giveProperNames(db: Database, come: readonly string[]) {
   const [found] = await db.query<{ count: number }>(COMES_FROM_WINDOWS)
   if (!found!.count || !come.includes('tournament')) return
   const others = (await tableNames(db)).filter((name) => !come.includes(name))
-  const known = [...others, ...Object.keys(ianseoTables), ...ADDED]
+  const known = [...others, ...Object.keys({ ...ianseoTables, ...ADDED })]
   const proper = new Map(known.map((name) => [name.toLowerCase(), name]))
   for (const name of come) {
     const own = proper.get(name)
@@ -62,7 +65,7 @@ async function isUnused(db: Database, name: string) {
 }
 
 async function isEmpty(db: Database, names: readonly string[]) {
-  for (const name of names) if (!isIn(ADDED, name) && !(await isUnused(db, name))) return false
+  for (const name of names) if (!isIn(Object.keys(ADDED), name) && !(await isUnused(db, name))) return false
   return true
 }
 
@@ -75,9 +78,7 @@ export async function inspectDatabase(db: Database): Promise<DatabaseState> {
 /** Makes what Marwen adds to Ianseo's tables. Without the right to do so, this fails where one is missing. */
 export async function installOwnTables(db: Database) {
   const present = await tableNames(db)
-  for (const [name, table] of Object.entries(own)) {
-    if (!isIn(present, name)) await db.execute(createTableSql('mysql', name, table))
-  }
+  for (const [name, sql] of Object.entries(ADDED)) if (!isIn(present, name)) await db.execute(sql)
 }
 
 /**

@@ -100,7 +100,8 @@ test('Ianseo’s tables that somebody has brought from Windows get their names b
     await mariadb.db.execute(`RENAME TABLE ${name} TO ${name.toLowerCase()}`)
   }
   expect(await complete()).toEqual({ ok: true, seeded: false })
-  expect((await mariadb.tables()).sort()).toEqual([...Object.keys(ianseoTables), ...OWN_TABLE_NAMES].sort())
+  const tables = [...Object.keys(ianseoTables), 'AclUserExternalAuth', ...OWN_TABLE_NAMES]
+  expect((await mariadb.tables()).sort()).toEqual(tables.sort())
 })
 
 test('a database that lost its competitions, but not their archers, is left alone', async () => {
