@@ -2,6 +2,7 @@ import './import-dialog.css'
 import { dayOf } from '../../days'
 import { desktopImport, webImport } from '../../engine/tournament-files/import-rules'
 import { messageOf } from '../../errors'
+import { isLost } from '../../http/save-failures'
 import { formatDays } from '../../i18n/days'
 import { failureText } from '../../i18n/failures'
 import type { I18n } from '../../i18n/i18n'
@@ -63,6 +64,12 @@ const failureOf = ({ failure }: ImportModal, i18n: I18n) =>
       )
     : failureText(failure, i18n)
 
+/** What stands in the way, and why. Where the answer was lost, the file may have been imported all the same. */
+function problemOf(modal: ImportModal, i18n: I18n): [string, string?] {
+  if (modal.state !== 'error') return [statusOf(modal, i18n)]
+  return isLost(modal.failure) ? [failureText(modal.failure, i18n)] : [statusOf(modal, i18n), failureOf(modal, i18n)]
+}
+
 /** A file whose code is taken waits for another, also while one that is no tournament file is refused. */
 const asksForCode = ({ state, file }: ImportModal) =>
   state === 'duplicateCode' || (state === 'validationError' && file !== null)
@@ -117,9 +124,10 @@ function renderOutcome(modal: ImportModal, i18n: I18n) {
     return html`<p class="mw-alert mw-alert--success" role="status"><strong>${statusOf(modal, i18n)}</strong></p>`
   }
   if (state !== 'error' && state !== 'validationError') return false
+  const [problem, reason] = problemOf(modal, i18n)
   return html`
     <div class="mw-alert mw-alert--danger" role="alert">
-      <div><strong>${statusOf(modal, i18n)}</strong>${state === 'error' && html`<p>${failureOf(modal, i18n)}</p>`}</div>
+      <div><strong>${problem}</strong>${reason && html`<p>${reason}</p>`}</div>
     </div>`
 }
 
@@ -190,8 +198,7 @@ export function openTournamentImport(options: ImportDialogOptions) {
   function notify() {
     if (modal.state === 'success') {
       toastService.success(i18n.t('tournaments.feedback.imported', 'Tournament imported successfully.'))
-    } else if (modal.state === 'error') toastService.error(statusOf(modal, i18n), failureOf(modal, i18n))
-    else if (modal.state === 'duplicateCode') toastService.error(statusOf(modal, i18n))
+    } else if (['error', 'duplicateCode'].includes(modal.state)) toastService.error(...problemOf(modal, i18n))
   }
 
   const tournamentImport = createTournamentImport({

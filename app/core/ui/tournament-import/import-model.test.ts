@@ -102,15 +102,19 @@ test('the last code typed and the last file dropped count, unless it is given up
 test('a code that somebody took meanwhile asks for another; any other failure is told', async () => {
   const codes = [...CODES_IN_USE]
   const failure = new Error('The disk is full')
+  const lost = Object.assign(new Error('HTTP 504'), { status: 504 })
   const { modal, handleInstantImportFile } = createImport({
     checkCode: async ({ code }) => ({ code, available: !codes.includes(code), id: null }),
     async importIanseoTournament({ targetCode }) {
-      if (targetCode === 'LATE') codes.push('LATE')
-      throw failure
+      if (targetCode !== 'FREE') codes.push(targetCode!)
+      throw targetCode === 'SLOW' ? lost : failure
     },
   })
   await handleInstantImportFile(fileOf('LATE'))
   expect(modal).toMatchObject({ state: 'duplicateCode', codeValidation: 'duplicateCode' })
   await handleInstantImportFile(fileOf('FREE'))
   expect(modal).toMatchObject({ state: 'error', failure })
+  // It may be this file that has taken the code: under another one, the competition would stand there twice.
+  await handleInstantImportFile(fileOf('SLOW'))
+  expect(modal).toMatchObject({ state: 'error', failure: lost })
 })

@@ -1,7 +1,7 @@
 import type { ImportReport } from '../../engine/tournament-files/import-report'
 import type { KitTournament } from '../../engine/tournament-files/tournament-file'
 import { contentOf, type FileContent } from '../../files'
-import { isUnanswered } from '../../http/http-client'
+import { isLost } from '../../http/save-failures'
 import type { TournamentRepository } from '../../repositories/contracts'
 
 /** What a file says of its competition, as the user reads it. */
@@ -109,7 +109,7 @@ export function createTournamentImport({ tournamentService, show, open }: Import
 
   /** Somebody may have taken the code since it was looked up. */
   async function refuse(failure: unknown) {
-    const isTaken = !isUnanswered(failure) && (await checkTournamentCodeAvailability(modal.replacementCode))
+    const isTaken = !isLost(failure) && (await checkTournamentCodeAvailability(modal.replacementCode))
     change(
       isTaken ? { state: 'duplicateCode', codeValidation: 'duplicateCode' } : { state: 'error', failure, file: null },
     )
