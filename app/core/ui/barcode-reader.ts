@@ -24,6 +24,8 @@ const READER_MILLISECONDS = 100
 /** A hand takes more, also where it rolls over neighbouring keys. */
 const HAND_MILLISECONDS = 50
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'CapsLock']
+/** What readers send behind a code. */
+const ENDS = ['Enter', 'Tab']
 /** Shorter ones begin with their sign. */
 const SIGNED = /^@./
 const SHORTEST_WITHOUT_SIGN = 5
@@ -65,7 +67,7 @@ export function hearReader({ isKnown, type, scan }: Heard) {
 
   return {
     end,
-    /** Answers whether the key waits, or is the Enter behind a code. */
+    /** Answers whether the key waits, or ends a code. */
     hear(event: KeyboardEvent): boolean {
       const { key, timeStamp, repeat, ctrlKey, altKey, metaKey } = event
       if (repeat || MODIFIERS.includes(key)) return false
@@ -73,7 +75,7 @@ export function hearReader({ isKnown, type, scan }: Heard) {
       if (keys.length && timeStamp - keys.at(-1)!.timeStamp > READER_MILLISECONDS) end()
       // Both of them together are the key for signs such as "@".
       const isTyped = key.length === 1 && !metaKey && ctrlKey === altKey
-      if (!isTyped) return end() && key === 'Enter'
+      if (!isTyped) return end() && ENDS.includes(key)
       keys.push(event)
       clearTimeout(pause)
       pause = setTimeout(end, READER_MILLISECONDS)

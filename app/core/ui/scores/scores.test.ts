@@ -261,16 +261,16 @@ test('what is said beside a cell goes once a button of the screen has called ano
 })
 
 test.each([
-  ['@1005', ['@1005'], []],
-  ['0123456A-CL-S1F-1', ['0123456A-CL-S1F-1'], []],
-  ['X109', [], ['X', '10', '9']],
-  ['@', [], []],
-])('%s typed at once is a code, or arrows of a quick hand', (text, codes, arrows) => {
+  ['@1005', 'Enter', ['@1005'], [], 0],
+  ['0123456A-CL-S1F-1', 'Tab', ['0123456A-CL-S1F-1'], [], 0],
+  ['X109', 'Tab', [], ['X', '10', '9'], 4],
+  ['@', 'Enter', [], [], 3],
+])('%s typed at once is a code, or arrows of a quick hand', (text, end, codes, arrows, place) => {
   const scan = vi.fn()
   open('- - - - - - - - -', { scan })
   for (const key of text) press(key)
-  press('Enter')
-  expect([scan.mock.calls.flat(), saved.mock.calls.flat()]).toEqual([codes, arrows])
+  press(end)
+  expect([scan.mock.calls.flat(), saved.mock.calls.flat(), current()]).toEqual([codes, arrows, place])
 })
 
 test.each([
