@@ -50,6 +50,17 @@ interface Run {
 
 const MAKES_TABLE = /^CREATE\s+TABLE\s+(?:IF\s+NOT\s+EXISTS\s+)?`?(\w+)/i
 
+/** Fails where the database's user may not make and drop tables: he could not put back, either, what stood there. */
+async function checkRights(connection: TenantConnection) {
+  const client = await connect(connection)
+  try {
+    const drop = 'DROP TABLE IF EXISTS MwImport'
+    for (const sql of [drop, 'CREATE TABLE MwImport (Id INT)', drop]) await ask(client, sql)
+  } finally {
+    client.destroy()
+  }
+}
+
 /** Runs a dump statement by statement, and answers how many there were and which tables they have made. */
 async function runDump(connection: TenantConnection, dump: string, { dropsAll, isOwn }: Run) {
   const client = await connect(connection)
@@ -121,6 +132,7 @@ export async function replaceContent(
   if (isCutOff(...(await edgesOf(dump))))
     throw badRequest('This dump is not complete: its end is missing', 'dumpCutOff')
   return databases.alone(connection, async () => {
+    await checkRights(connection)
     const folder = join(databases.folder, FOLDER)
     await mkdir(folder, { recursive: true, mode: 0o770 })
     const safety = join(folder, `${dumpTime()}.sql`)
