@@ -11,9 +11,10 @@ const RULE = '-- ----------------------------'
 const STATEMENT_LENGTH = 1024 * 1024
 const STATEMENT_ROWS = 500
 
-/** A dump of ours that was cut off lacks its last line; others are taken as they are. */
+/** A dump of ours that was cut off lacks its last line, and so does one of the servers' own tools; others are taken as they are. */
 export const isCutOff = (beginning: string, end: string) =>
-  beginning.startsWith(TITLE) && !end.trimEnd().endsWith(LAST_LINE)
+  (beginning.startsWith(TITLE) && !end.trimEnd().endsWith(LAST_LINE)) ||
+  (/^-- (MariaDB|MySQL) dump /m.test(beginning) && !end.includes('-- Dump completed'))
 
 const quoted = (name: string) => `\`${name.replaceAll('`', '``')}\``
 

@@ -74,6 +74,12 @@ test('many rows go into several statements', async () => {
 
 test.each([
   ['of ours that was cut off', (dump: string) => dump.slice(0, -40), {}, { error: { code: 'IMPORT_FAILED' } }],
+  [
+    'of MariaDB’s own tool that was cut off',
+    () => '-- MariaDB dump 10.19\nDELETE FROM Things;',
+    {},
+    { error: { code: 'IMPORT_FAILED' } },
+  ],
   ['without a statement', () => ' \n-- nothing\n', {}, { data: { ok: false, error: 'Uploaded file is empty.' } }],
   ['that nobody confirmed', (dump: string) => dump, { confirm: '' }, { data: { error: 'needsImportConfirmation' } }],
 ])('a dump %s changes nothing', async (_case, change, fields, answer) => {
@@ -110,12 +116,14 @@ test.each([
 })
 
 test('dumps of other programs fill this database, whatever theirs is called', async () => {
-  const dump = `/*!40101 SET NAMES utf8mb4 */;
+  const dump = `-- MySQL dump 10.13  Distrib 8.0.36, for Win64 (x86_64)
+    /*!40101 SET NAMES utf8mb4 */;
     SET SQL_MODE = "NO_AUTO_VALUE_ON_ZERO"; SET time_zone = "+00:00"; START TRANSACTION;
     CREATE DATABASE /*!32312 IF NOT EXISTS*/ \`club\` /*!40100 DEFAULT CHARACTER SET utf8mb4 */; USE \`club\`;
     DROP TABLE IF EXISTS \`Things\`; CREATE TABLE \`Things\` (\`Id\` int, \`execute\` text) ENGINE=InnoDB;
     LOCK TABLES \`Things\` WRITE; /*!40000 ALTER TABLE \`Things\` DISABLE KEYS */;
-    INSERT INTO \`Things\` VALUES (1, 'INTO OUTFILE mysql.user'); UNLOCK TABLES; COMMIT;`
+    INSERT INTO \`Things\` VALUES (1, 'INTO OUTFILE mysql.user'); UNLOCK TABLES; COMMIT;
+    -- Dump completed on 2026-05-16 18:00:00`
   expect(await send('/setup/import', dump)).toMatchObject({ data: { ok: true } })
   expect(await things()).toEqual([{ Id: 1, execute: 'INTO OUTFILE mysql.user' }])
 })
