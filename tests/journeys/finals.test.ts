@@ -31,7 +31,8 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   async function play(page: Page, first: string, second: string, afterFirstEnd = async () => {}) {
     await whenFocused(dialog(page))
     for (let end = 0; end < 9; end += 3) {
-      await page.keyboard.type(first.slice(end, end + 3) + second.slice(end, end + 3))
+      // Faster, that would be a barcode.
+      await page.keyboard.type(first.slice(end, end + 3) + second.slice(end, end + 3), { delay: 60 })
       if (!end) await afterFirstEnd()
     }
     await page.keyboard.press('Enter')
@@ -93,7 +94,11 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     await expect.poll(() => ready(page).count()).toBe(2)
     await ready(page).nth(1).click()
     await whenFocused(dialog(page))
-    await page.keyboard.type('9'.repeat(30 + 2))
+    // The barcode of a match is none of its arrows.
+    await page.keyboard.type('16-0-CLS1F')
+    await page.keyboard.press('Enter')
+    await dialog(page).getByText('That was a barcode').waitFor()
+    await page.keyboard.type('9'.repeat(30 + 2), { delay: 60 })
     await page.keyboard.press('Enter')
     await page.keyboard.press('Space')
     await page.keyboard.press('Enter')

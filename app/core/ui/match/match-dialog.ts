@@ -287,11 +287,16 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
     },
   })
 
+  function tellCode() {
+    problem = t('results.pad.notice.code', 'That was a barcode, not a score. Nothing was entered.')
+    draw()
+  }
+
   const scores = bindScores(find(modal, 'match'), () => ({
     ...matchCells(shown),
     i18n,
     entry: shown.entry,
-    scan: screen.scan,
+    scan: screen.scan ?? (shown.draft.mode === 'totals' ? undefined : tellCode),
     redraw() {
       problem = ''
       draw()
