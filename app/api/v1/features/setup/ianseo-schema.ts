@@ -39,12 +39,14 @@ export async function giveProperNames(db: Database, come: readonly string[]) {
   const others = (await tableNames(db)).filter((name) => !come.includes(name))
   const known = [...others, ...Object.keys({ ...ianseoTables, ...ADDED })]
   const proper = new Map(known.map((name) => [name.toLowerCase(), name]))
-  for (const name of come) {
+  const moves = come.flatMap((name) => {
     const own = proper.get(name)
-    if (!own || come.includes(own)) continue
-    await db.execute(`DROP TABLE IF EXISTS ${quoteName(own)}`)
-    await db.execute(`RENAME TABLE ${quoteName(name)} TO ${quoteName(own)}`)
-  }
+    return own && !come.includes(own) ? { from: quoteName(name), to: quoteName(own) } : []
+  })
+  if (!moves.length) return
+  await db.execute(`DROP TABLE IF EXISTS ${moves.map(({ to }) => to).join(', ')}`)
+  // All or none: nobody would look for the rest once `tournament` has its name.
+  await db.execute(`RENAME TABLE ${moves.map(({ from, to }) => `${from} TO ${to}`).join(', ')}`)
 }
 
 /** Whether a set-up that was cut off may have left the table: as Ianseo has it, with no rows but those it starts with. */
