@@ -55,7 +55,7 @@ async function checkRights(connection: TenantConnection) {
   const client = await connect(connection)
   try {
     const drop = 'DROP TABLE IF EXISTS MwImport'
-    for (const sql of [drop, 'CREATE TABLE MwImport (Id INT)', drop]) await ask(client, sql)
+    for (const sql of [drop, 'CREATE TABLE MwImport (Id INT PRIMARY KEY)', drop]) await ask(client, sql)
   } finally {
     client.destroy()
   }
