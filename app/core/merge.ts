@@ -1,14 +1,12 @@
-import { isRecord } from './records'
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+import { areAlike, isRecord } from './records'
 
 /**
  * What somebody has typed over `seen`, on what is stored by now: what he left as it was stays as others have stored it.
  * `onConflict` hears of what both have changed; where it does not throw, what was typed holds.
  */
 export function mergeChanges<Value>(seen: Value, typed: Value, stored: Value, onConflict = () => {}): Value {
-  if (isSame(typed, seen)) return stored
-  if (isSame(stored, seen) || isSame(stored, typed)) return typed
+  if (areAlike(typed, seen)) return stored
+  if (areAlike(stored, seen) || areAlike(stored, typed)) return typed
   if (!isRecord(seen) || !isRecord(typed) || !isRecord(stored)) {
     onConflict()
     return typed

@@ -26,3 +26,6 @@ export function joinFields(earlier: Fields, later: Fields): Fields {
   })
   return { ...earlier, ...Object.fromEntries(joined) }
 }
+
+/** Whether two values say the same. Fields count in their order, and one without a value as left out. */
+export const areAlike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)

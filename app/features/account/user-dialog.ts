@@ -2,6 +2,7 @@ import { type AccessLevel, grantsAny, type ScopedRule } from '../../core/engine/
 import { ASSIGNABLE_ROLES } from '../../core/engine/access/roles'
 import { isCoded } from '../../core/errors'
 import { failureText } from '../../core/i18n/failures'
+import { areAlike } from '../../core/records'
 import type { AccountState, ManagedAccount } from '../../core/repositories/auth.contract'
 import { on } from '../../core/ui/dom'
 import { checkField, choicesField, textField } from '../../core/ui/form/fields'
@@ -147,7 +148,7 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
       })
       on(dialog, 'click', '[data-role=convert]', async () => {
         // The roles stand for rights that a colleague may have taken away since.
-        if (JSON.stringify(await propose()) !== JSON.stringify(proposal)) throw changedMeanwhile()
+        if (!areAlike(await propose(), proposal)) throw changedMeanwhile()
         const scopes = proposal!.scopes.filter(({ status }) => status === 'proposed')
         const { user, name } = account
         await service.convertRights({

@@ -9,6 +9,7 @@ import {
   type TimedTournament,
 } from '../../core/engine/tournaments/tournament-timing'
 import { sendPageEvent } from '../../core/page-events'
+import { areAlike } from '../../core/records'
 import { selectedTournamentOf } from '../../core/services/session.service'
 import { navConditionsOf } from '../../core/ui/nav-conditions'
 import { offeredRoutes } from '../../core/ui/offered-routes'
@@ -140,7 +141,7 @@ export async function createDashboardViewModel(locator: ServiceLocator) {
     /** Takes up what others have created, renamed and deleted meanwhile; answers whether that was anything. */
     async updateList(tournaments: readonly TournamentSummary[]): Promise<boolean> {
       const listed = sortByTiming(tournaments, localDay())
-      if (JSON.stringify(listed) === JSON.stringify(state.tournaments)) return false
+      if (areAlike(listed, state.tournaments)) return false
       const { selected } = state
       const tournament = listed.find(({ ToId }) => ToId === selected?.tournament.ToId)
       if (!selected || !tournament) await loadTournaments()

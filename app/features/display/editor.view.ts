@@ -8,6 +8,7 @@ import { type ChannelArea, equalHeight } from '../../core/engine/display/channel
 import { CHANNEL_TYPES } from '../../core/engine/display/page-types'
 import type { ColorColumn, PageEntry, ScreenView } from '../../core/engine/display/screens'
 import type { Translate } from '../../core/i18n/i18n'
+import { areAlike } from '../../core/records'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, on, redraw } from '../../core/ui/dom'
 import { emptyState } from '../../core/ui/empty-state'
@@ -214,7 +215,7 @@ export function bindEditor(container: HTMLElement, vm: DisplayViewModel) {
   async function saveChannel(element: Element, change = (sides: ChannelArea[]) => sides) {
     const { card, channel, sides } = channelOf(element)
     const next = change(sides)
-    const isChanged = JSON.stringify(next) !== JSON.stringify(channel.sides)
+    const isChanged = !areAlike(next, channel.sides)
     const name = (card.elements.namedItem('name') as HTMLInputElement).value
     const was = { name: channel.name, ...(isChanged && { sides: channel.sides }) }
     await vm.saveChannel({ id: channel.id, name, ...(isChanged && { sides: next }) }, was)

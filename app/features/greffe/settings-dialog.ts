@@ -5,6 +5,7 @@ import { parseAmount, writeAmount } from '../../core/engine/greffe/money'
 import type { DeskConfig, DeskDocument, Tariff } from '../../core/engine/greffe/records'
 import { phaseNamed } from '../../core/engine/locks/locks'
 import { isCoded } from '../../core/errors'
+import { areAlike } from '../../core/records'
 import { on } from '../../core/ui/dom'
 import { textField } from '../../core/ui/form/fields'
 import type { Form } from '../../core/ui/form/form'
@@ -90,9 +91,7 @@ type Config = ReturnType<typeof configIn>
 
 /** What the user has changed alone, with what stood there. */
 function changesOf(next: Config, opened: Config, stored: DeskConfig) {
-  const names = (Object.keys(next) as (keyof Config)[]).filter(
-    (name) => JSON.stringify(next[name]) !== JSON.stringify(opened[name]),
-  )
+  const names = (Object.keys(next) as (keyof Config)[]).filter((name) => !areAlike(next[name], opened[name]))
   return {
     config: Object.fromEntries(names.map((name) => [name, next[name]])) as DeskConfig,
     was: Object.fromEntries(names.map((name) => [name, stored[name] ?? null])) as DeskConfig,
@@ -125,7 +124,7 @@ export async function openSettings(vm: GreffeViewModel) {
     ...documents.map((document) => documentValues({ ...document, label: documentLabel(document, t) })),
   )
   const opened = configIn(values, shown, stored)
-  const openedAs = JSON.stringify(shown)
+  const openedAs = structuredClone(shown)
   let form: Form<Values>
 
   const removeButton = (role: string, id: string) =>
@@ -228,7 +227,7 @@ export async function openSettings(vm: GreffeViewModel) {
       form = drawn
       return renderFields()
     },
-    isChanged: () => JSON.stringify(shown) !== openedAs,
+    isChanged: () => !areAlike(shown, openedAs),
     check: checkPrices,
     listen(dialog, draw) {
       keepScansOut(dialog, vm)

@@ -3,6 +3,7 @@ import { DIRECTIVE_LISTS } from '../../core/engine/registration-import/import-fi
 import type { Directive, ParticipantImportRow } from '../../core/engine/registration-import/import-file'
 import type { RegistrationImportStore } from '../../core/engine/registration-import/registration-import.store'
 import { contentOf } from '../../core/files'
+import { areAlike } from '../../core/records'
 
 type Service = Pick<RegistrationImportStore, 'previewImportRegistrations' | 'commitImportRegistrations'>
 export type ImportPreview = Awaited<ReturnType<Service['previewImportRegistrations']>>
@@ -96,11 +97,11 @@ export function createImport(service: Service, tournamentId: number, draw: () =>
     async rerunImportPreview() {
       const { preview } = state
       if (!preview) return
-      const asked = JSON.stringify(options())
+      const asked = options()
       await run('reading', async () => {
         const answer = await service.previewImportRegistrations(corrected(preview))
         // Another option may have been chosen meanwhile.
-        if (asked === JSON.stringify(options())) state.preview = answer
+        if (areAlike(asked, options())) state.preview = answer
       })
     },
 

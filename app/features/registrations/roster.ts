@@ -5,6 +5,7 @@ import type { RosterRow, SessionPlaces, SessionRegistrations } from '../../core/
 import { compareRosterRows } from '../../core/engine/registrations/roster'
 import { lettersOf } from '../../core/engine/sessions/session-places'
 import type { Translator } from '../../core/i18n/i18n'
+import { areAlike } from '../../core/records'
 
 export { archerName }
 
@@ -49,7 +50,7 @@ export function withArcher(
 export const unlessSame = (sessions: readonly SessionRegistrations[], read: readonly SessionRegistrations[]) =>
   read.map((next) => {
     const before = sessions.find(({ session }) => session === next.session)
-    return before && JSON.stringify(before) === JSON.stringify(next) ? before : next
+    return before && areAlike(before, next) ? before : next
   })
 
 /** The sessions with what each registration counts for, and whether that is right: an archer's shoots belong together. */

@@ -1,5 +1,6 @@
 import { isD1 } from '../../core/engine/division-1/division-1'
 import type { PoolMatch } from '../../core/engine/round-robin/round-robin.reads'
+import { areAlike } from '../../core/records'
 import { keptDrafts } from '../../core/storage/kept-drafts'
 import { placeInTab } from '../../core/storage/place-in-tab'
 import { followCompetition } from '../../core/ui/competition-screen'
@@ -176,11 +177,11 @@ export async function createRoundRobinViewModel(locator: ServiceLocator) {
       const { schedule } = setUp()!
       const days = schedule.days.filter(({ rounds }) => rounds.length)
       const matches = await service.saveSchedule(tournamentId, selected, { ...schedule, days })
-      const isDrawn = JSON.stringify(settingsOf(state.teams!.teams, setUp()!))
+      const drawn = settingsOf(state.teams!.teams, setUp()!)
       show({ matches })
       // Whatever else has changed in the set-up stays to be stored with a draw.
       const stored = newSetUp(state.config!, state.teams!, matches)
-      if (JSON.stringify(settingsOf(state.teams!.teams, stored)) === isDrawn) setUps.delete(setUpKey())
+      if (areAlike(settingsOf(state.teams!.teams, stored), drawn)) setUps.delete(setUpKey())
       competition.draw()
     },
 

@@ -2,6 +2,7 @@ import { type FinalResult, type ResultLack, readResult } from '../../core/engine
 import type { MatchEntry } from '../../core/engine/finals/match-entry'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { MatchScore } from '../../core/engine/zedazire/score-requests'
+import { areAlike } from '../../core/records'
 
 /** The final score of a match, with what it lacked when somebody wanted to save it. */
 export interface TypedResult extends FinalResult {
@@ -22,8 +23,7 @@ export const storedResult = ({ sides, scoreField, status }: MatchDuel): TypedRes
 export const standingIn = ({ sides }: MatchDuel) => sides.map(({ matchNo, athlete }) => ({ matchNo, athlete }))
 
 /** Whether those for whom it was typed still meet. */
-export const isAbout = ({ standing }: TypedResult, duel: MatchDuel) =>
-  !standing || JSON.stringify(standing) === JSON.stringify(standingIn(duel))
+export const isAbout = ({ standing }: TypedResult, duel: MatchDuel) => !standing || areAlike(standing, standingIn(duel))
 
 /** The request that enters it, or what it lacks. */
 export function resultRequest(

@@ -4,7 +4,7 @@ import type { AwardsRow } from '../../db/schema'
 import { Awards } from '../../db/schema/ceremonies'
 import { deleteRows, insertRow, updateRows } from '../../db/statements'
 import { codedError } from '../../errors'
-import { type Fields, isRecord } from '../../records'
+import { areAlike, type Fields, isRecord } from '../../records'
 import { type Change, requireSeen } from '../operations/seen'
 import { isOccupied } from '../ranking/occupied-events'
 import { ROUND_ROBIN } from '../round-robin/round-robin'
@@ -243,7 +243,7 @@ export function createAwardsStore(db: Database) {
           }
         }
         // A list whose answer was lost comes again, with numbers that hold no longer.
-        if (!named || !names || JSON.stringify(names) === JSON.stringify(stored.awarders)) return statements
+        if (!named || !names || areAlike(names, stored.awarders)) return statements
 
         const count = Math.max(names.length, stored.awarders.length)
         for (let number = 1; number <= count; number++) {

@@ -2,7 +2,7 @@ import type { Database, Statement } from '../../db/database'
 import type { IdCardsRow } from '../../db/schema'
 import { deleteRows, insertRows } from '../../db/statements'
 import { codedError } from '../../errors'
-import { type Fields, isRecord } from '../../records'
+import { areAlike, type Fields, isRecord } from '../../records'
 import { unserializeIanseoMap } from '../settings/module-params'
 import { parametersOf, parameterTexts } from '../settings/parameters'
 import { type CardOptions, type CardType, cleanOptions, isCardType, type Paper, paperOf } from './card-options'
@@ -162,12 +162,10 @@ const modelOf = ({ name = '', template = '', options, paper, categories = [], ..
   madeInIanseo: false,
 })
 
-const isSame = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
-
 /** The next free number for a new model. One that is sent again, since its answer was lost, has its number already. */
 function numberFor(model: ReturnType<typeof modelOf>, stored: readonly CardModel[]) {
   const others = stored.filter(({ type }) => type === model.type)
-  const sent = others.find(({ number: _, ...other }) => isSame(other, model))
+  const sent = others.find(({ number: _, ...other }) => areAlike(other, model))
   return sent?.number ?? Math.max(0, ...others.map(({ number }) => number)) + 1
 }
 

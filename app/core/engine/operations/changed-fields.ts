@@ -1,4 +1,4 @@
-import { type Fields, isGroup, recordOf } from '../../records'
+import { areAlike, type Fields, isGroup, recordOf } from '../../records'
 
 // What a save sends of a form: what was changed there, with what stood there.
 
@@ -7,7 +7,7 @@ export const changedFields = (now: Fields, before: Fields): Fields =>
   Object.fromEntries(
     Object.entries(now).flatMap(([name, value]) => {
       const former = before[name]
-      if (JSON.stringify(value) === JSON.stringify(former)) return []
+      if (areAlike(value, former)) return []
       return [[name, isGroup(value) && isGroup(former) ? changedFields(value, former) : value]]
     }),
   )

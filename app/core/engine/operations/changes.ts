@@ -1,4 +1,4 @@
-import { type Fields, isGroup, isRecord, joinFields, recordOf } from '../../records'
+import { areAlike, type Fields, isGroup, isRecord, joinFields, recordOf } from '../../records'
 import { splitArguments } from './arguments'
 import type { Operation } from './declare'
 
@@ -8,7 +8,7 @@ import type { Operation } from './declare'
 type Args = readonly unknown[]
 
 /** Nothing is sent for what is taken away, and null is read there. */
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
+const isSame = (one: unknown, other: unknown) => areAlike(one ?? null, other ?? null)
 
 /** Whether it can be asked for again when nobody answered: what it makes new would be made twice. */
 export const isRepeatable = ({ method, keys }: Operation) => method !== 'POST' || keys !== undefined

@@ -1,3 +1,4 @@
+import { areAlike } from '../../records'
 import './match-dialog.css'
 import { matchAt } from '../../engine/finals/bracket'
 import type { BracketDetail } from '../../engine/finals/bracket-detail'
@@ -365,7 +366,7 @@ export function openMatchDialog(screen: MatchScreen, code: string, matchNo: numb
   screen.onChange(modal, () => {
     const bracket = screen.brackets().get(code)
     const match = bracket && matchAt(bracket, matchNo)
-    if (!match || isSaving || hasChanged() || JSON.stringify(match) === JSON.stringify(shown.opened.match)) return
+    if (!match || isSaving || hasChanged() || areAlike(match, shown.opened.match)) return
     const { entry } = shown
     Object.assign(shown, describe(screen, code, matchNo))
     // Whoever has gone to a place is about to type there.

@@ -17,6 +17,7 @@ import {
 } from '../../../core/engine/tournaments/programme-lines'
 import { isCoded } from '../../../core/errors'
 import { mergeChanges } from '../../../core/merge'
+import { areAlike } from '../../../core/records'
 import { askAlreadyShot } from '../../../core/ui/scores/already-shot'
 import type { TournamentViewModel } from '../tournament.vm'
 import { buildBlocks } from './blocks'
@@ -205,7 +206,7 @@ export function createPlan(vm: TournamentViewModel) {
 
         remove: () =>
           changeProgram((stored) => {
-            if (JSON.stringify(find(stored)) !== JSON.stringify(opened)) throw changedBeforeRemoval()
+            if (!areAlike(find(stored), opened)) throw changedBeforeRemoval()
             return without(stored, opened!.uid)
           }),
       }

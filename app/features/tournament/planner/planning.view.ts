@@ -1,3 +1,4 @@
+import { areAlike } from '../../../core/records'
 import { emptyState } from '../../../core/ui/empty-state'
 import './planner.css'
 import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
@@ -178,7 +179,7 @@ export function planningView(vm: TournamentViewModel): TournamentView {
       const { session } = edit.block
       const typed = typedSession(session!, fields)
       if (!typed) return
-      if (JSON.stringify(typed) === JSON.stringify(session)) return close()
+      if (areAlike(typed, session)) return close()
       edit.isSaving = true
       vm.draw()
       try {

@@ -12,7 +12,7 @@ import {
   shippedMatrix,
 } from '../../../../core/engine/access/roles'
 import { type Change, requireSeen } from '../../../../core/engine/operations/seen'
-import { recordOf } from '../../../../core/records'
+import { areAlike, recordOf } from '../../../../core/records'
 import { textsOf } from '../../lib/body'
 
 /** The actions that the owner may give to a role or take from it. */
@@ -78,7 +78,7 @@ function linesIn(sent: unknown): GridChanges {
 /** Takes from what was sent the roles whose settings differ from the shipped ones. */
 export function readGridChanges(sent: unknown): GridChanges {
   const isChanged = ([role, settings]: [string, RoleSettings]) =>
-    JSON.stringify(settings) !== JSON.stringify(settingsOf(shippedMatrix, role as RoleId))
+    !areAlike(settings, settingsOf(shippedMatrix, role as RoleId))
   return Object.fromEntries(Object.entries(linesIn(sent)).filter(isChanged))
 }
 
