@@ -119,6 +119,9 @@ export type Match = readonly [MatchRow, MatchRow]
 
 export const bothSides = <T>([first, second]: Match, read: (side: MatchRow) => T): [T, T] => [read(first), read(second)]
 
+/** The side that is ahead where the first one leads by so much; nobody where both are level. */
+export const ahead = ([first, second]: Match, lead = 0) => (lead > 0 ? first : lead < 0 ? second : undefined)
+
 /** Slots 0 and 1 are the gold match, 2 and 3 the bronze match; phase p from 2 up has the slots 2p to 4p - 1. */
 export const phaseOf = (matchNo: number) =>
   matchNo < 4 ? Math.floor(matchNo / 2) : 2 ** (Math.floor(Math.log2(matchNo)) - 1)

@@ -1,6 +1,7 @@
 import { sum } from '../../collections'
-import { arrowValue, arrowValueSO, cutIntoEnds } from '../scoring/arrows'
+import { arrowValue, cutIntoEnds, isShot, raiseStars } from '../scoring/arrows'
 import {
+  ahead,
   BYE,
   bothSides,
   type FinalsState,
@@ -12,6 +13,7 @@ import {
   WON_SHOOT_OFF,
 } from './bracket'
 import { roundBit } from './phases'
+import { shootOffWinner } from './shoot-off'
 
 export interface MatchFormat {
   ends: number
@@ -39,15 +41,6 @@ export function arrowsParams(event: MatchFormatColumns, phase: number): MatchFor
 }
 
 export const formatOf = (state: FinalsState, [{ FinMatchNo }]: Match) => arrowsParams(state.event, phaseOf(FinMatchNo))
-
-/** Whether that many arrows are there, without a gap for one still to come. */
-const isShot = (arrows: string, count: number) => arrows.replaceAll(' ', '').length === count
-
-/** By how many points the doubtful arrows may yet raise an end; `starRange` has the letters that mark them. */
-function raiseStars(arrows: string, starRange: string): number {
-  const ranges = starRange.match(/.-.|./g) ?? []
-  return [...arrows].filter((arrow) => ranges.some((range) => arrow >= range[0]! && arrow <= range.at(-1)!)).length
-}
 
 type SetPoints = [first: number, second: number]
 
@@ -123,9 +116,6 @@ export function isPlayed(match: Match, { ends, winAt, maxArrows }: MatchFormat):
   return areTotalsAlone || match.every(isComplete)
 }
 
-/** The side that is ahead by more than 0; nobody where both are level. */
-const ahead = ([first, second]: Match, lead = 0) => (lead > 0 ? first : lead < 0 ? second : undefined)
-
 function leaderOf({ event }: FinalsState, match: Match, { winAt }: MatchFormat): MatchRow | undefined {
   const [merits, others] = bothSides(match, (side) =>
     winAt
@@ -133,32 +123,6 @@ function leaderOf({ event }: FinalsState, match: Match, { winAt }: MatchFormat):
       : [side.FinScore, side.FinTie, event.EvCheckGolds && side.FinGolds, event.EvCheckXNines && side.FinXNines],
   )
   return ahead(match, merits.map((merit, index) => merit - others[index]!).find(Boolean))
-}
-
-/**
- * The winner of a shoot-off: the side with more points in its last end, else the one whose arrow is closest to the
- * centre. Where nobody said which that is, the only X or the heavier arrow tells, unless an arrow is doubtful.
- */
-function shootOffWinner({ event }: FinalsState, match: Match, { so }: MatchFormat): MatchRow | undefined {
-  const ends = bothSides(match, (side) => cutIntoEnds(side.FinTiebreak.trimEnd(), so))
-  const [last, other] = ends.map((shot) => shot.at(-1) ?? '') as [string, string]
-  const isComplete = so > 0 && ends[0].length === ends[1].length && ends.flat().every((end) => isShot(end, so))
-
-  const better = isComplete && ahead(match, arrowValue(last) - arrowValue(other))
-  if (better) {
-    better.FinTbClosest = 0
-    return better
-  }
-  if (ends.flat().some((end) => raiseStars(end, event.TarStars))) return undefined
-  const closest = match.find((side) => side.FinTbClosest)
-  if (closest || !isComplete) return closest
-
-  const innerChars = event.EvCheckGolds ? event.GoldChars : event.EvCheckXNines ? event.XNineChars : undefined
-  const a = arrowValueSO(last, innerChars)
-  const b = arrowValueSO(other, innerChars)
-  const nearer = ahead(match, a.inner + b.inner === 1 ? a.inner - b.inner : a.weight - b.weight)
-  if (nearer) nearer.FinTbClosest = 1
-  return nearer
 }
 
 /** Whether a code loses the match whatever was scored; with the others the scores stand. */
@@ -201,7 +165,7 @@ export function evaluateMatch(state: FinalsState, match: Match) {
 
   const leader = leaderOf(state, match, format)
   if (leader) return award(match, leader, leader.FinTie)
-  const winner = shootOffWinner(state, match, format)
+  const winner = shootOffWinner(state, match, format.so)
   if (winner) {
     if (format.winAt) winner.FinSetScore += 1
     award(match, winner, WON_SHOOT_OFF)

@@ -163,3 +163,12 @@ export function decodeShootOff(arrows: string, end: number, closest: boolean): s
   const show = (arrows: string) => (end === 1 ? arrowsOf(arrows)[0]?.print : arrowValue(arrows))
   return cutIntoEnds(arrows.trimEnd(), end).map(show).join(',') + (closest ? '+' : '')
 }
+
+/** Whether that many arrows are there, without a gap for one still to come. */
+export const isShot = (arrows: string, count: number) => arrows.replaceAll(' ', '').length === count
+
+/** By how many points the doubtful arrows may yet raise an end; `starRange` has the letters that mark them. */
+export function raiseStars(arrows: string, starRange: string): number {
+  const ranges = starRange.match(/.-.|./g) ?? []
+  return [...arrows].filter((arrow) => ranges.some((range) => arrow >= range[0]! && arrow <= range.at(-1)!)).length
+}
