@@ -64,7 +64,7 @@ async function openScreen(archers: number) {
       saveService: createSaveService({ repositories: repositoryFactory, authService }),
       sessionService: { load: async () => ({ TourId: 1 }) } as never,
       tournamentService: { getTournamentById: async () => ({ ToCode: 'CUP', ToName: 'Cup' }) } as never,
-      featureAccessService: { canAsk: () => true } as never,
+      featureAccessService: { canAsk: () => true, followCodes() {} } as never,
       router: { accessTo: () => 'open' } as never,
     }),
   ))!
