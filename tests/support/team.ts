@@ -1,6 +1,6 @@
 import { beforeEach } from 'vitest'
-import { createAppTokensStore } from '../../app/api/v1/features/app/app-tokens.store'
 import { createAccountsStore } from '../../app/api/v1/features/auth/accounts.store'
+import { createAppTokensStore } from '../../app/api/v1/features/pairing/app-tokens.store'
 import { createRolesStore } from '../../app/api/v1/features/roles/roles.store'
 import type { BrowserSessions } from '../../app/api/v1/lib/browser-sessions'
 import type { Database } from '../../app/core/db/database'

@@ -1,4 +1,4 @@
-import { isLevel } from '../../core/engine/finals/final-result'
+import { isLevel } from '../../core/engine/finals/match-result'
 import { namePhase } from '../../core/engine/finals/phases'
 import { roundName } from '../../core/engine/finals/round-names'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'

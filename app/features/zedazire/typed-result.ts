@@ -1,11 +1,11 @@
-import { type FinalResult, type ResultLack, readResult } from '../../core/engine/finals/final-result'
 import type { MatchEntry } from '../../core/engine/finals/match-entry'
+import { type MatchResult, type ResultLack, readResult } from '../../core/engine/finals/match-result'
 import type { MatchDuel } from '../../core/engine/zedazire/match-duels'
 import type { MatchScore } from '../../core/engine/zedazire/score-requests'
 import { areAlike } from '../../core/records'
 
 /** The final score of a match, with what it lacked when somebody wanted to save it. */
-export interface TypedResult extends FinalResult {
+export interface TypedResult extends MatchResult {
   lacks?: ResultLack
   /** Those for whom it was typed. */
   standing?: ReturnType<typeof standingIn>

@@ -5,7 +5,6 @@ import { guardLocks } from '../access/locks'
 import type { Guard } from '../lib/api'
 import { type Answering, routesOf } from '../lib/domains'
 import type { Route } from '../lib/routes'
-import { app } from './app/app.routes'
 import { answerArchers, archerFiles } from './archers/archers.routes'
 import { auth } from './auth/auth.routes'
 import { profile } from './auth/profile'
@@ -23,6 +22,7 @@ import { installedModules } from './installed-modules/installed-modules.routes'
 import { answerLeague } from './league/league'
 import { linkedComputers } from './linked-computers/linked-computers.routes'
 import { answerSettings, modulePreferences } from './module-preferences/module-preferences.routes'
+import { pairing } from './pairing/pairing.routes'
 import { answerClubBadges } from './registrations/club-badges'
 import { entries } from './registrations/entries.routes'
 import { qualifications } from './registrations/qualifications.routes'
@@ -77,7 +77,7 @@ export const routes: Route[] = [
   ...health,
   ...installedModules,
   ...remoteDatabase,
-  ...app,
+  ...pairing,
   ...companion,
   ...ianseo,
   ...linkedComputers,

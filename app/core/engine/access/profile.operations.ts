@@ -1,8 +1,8 @@
 import { del, get, operationsOf, post } from '../operations/declare'
 import { flag } from '../operations/fields'
 import type { AccessLevel } from './access-rules'
+import type { PairedDevice, PairingCode } from './organiser-team.operations'
 import type { RoleAssignment, SignInState } from './sign-in-state'
-import type { PairedDevice, PairingCode } from './team.operations'
 
 /** The roles that somebody has on one competition, or on all. */
 export interface OwnRoles extends RoleAssignment {

@@ -3,8 +3,8 @@ import { items, record, was } from '../operations/fields'
 import type { Change } from '../operations/seen'
 import type { AccessLevel } from './access-rules'
 import type { Area } from './areas'
+import type { Assigned, GivenRoles } from './organiser-team.operations'
 import type { RoleId } from './roles'
-import type { Assigned, GivenRoles } from './team.operations'
 
 /** What one role grants, as far as the owner may change it. */
 export interface RoleSettings {

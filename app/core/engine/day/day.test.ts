@@ -3,7 +3,7 @@ import { type Competition, createCompetition, insertCompetition } from '../../..
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { insertRow, updateRows } from '../../db/statements'
 import { createBracketStore } from '../finals/bracket.store'
-import { createLineupsStore } from '../finals/lineups.store'
+import { createLineupsStore } from '../finals/set-up/lineups.store'
 import { publicationChoice } from '../registrations/entry-privacy.store'
 import { classificationEvents } from '../rules/classification-events'
 import { bracketMatches } from './bracket-matches'

@@ -4,9 +4,9 @@ import { flag, INTEGER, items, kind, record, TEXT, whole } from '../operations/f
 import type { BracketStore } from './bracket.store'
 import { readEntry, readMode, readSides } from './entered-side'
 import { ENTERED, ENTRY_MODES } from './entry-modes'
-import { finalsSetupOperations, lineupOperations } from './finals-setup.operations'
 import type { EnteredSide } from './match-entry'
 import type { Tiebreak } from './seeding'
+import { finalsSetupOperations, lineupOperations } from './set-up/finals-setup.operations'
 
 const right = 'marwen.finals'
 const locks = LOCK_BITS.individualFinals

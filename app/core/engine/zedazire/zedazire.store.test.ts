@@ -3,7 +3,7 @@ import { createCompetition, insertCompetition } from '../../../../tests/support/
 import { DIALECTS, useDatabase } from '../../../../tests/support/databases'
 import { deleteRows, insertRows, updateRows } from '../../db/statements'
 import { createBracketStore } from '../finals/bracket.store'
-import { createFinalsSetupStore } from '../finals/finals-setup.store'
+import { createFinalsSetupStore } from '../finals/set-up/finals-setup.store'
 import { loadCompetition } from '../ranking/qualification-ranking.store'
 import { rerank } from '../ranking/reranking'
 import { placeArrows } from '../scoring/placed-arrows'

@@ -1,6 +1,6 @@
 import type { FinalsState } from '../../engine/finals/bracket'
-import type { ResultLack } from '../../engine/finals/final-result'
 import { arrowsParams, type MatchFormat } from '../../engine/finals/match'
+import type { ResultLack } from '../../engine/finals/match-result'
 import type { Translator } from '../../i18n/i18n'
 
 /** What a result needs before it can be entered. */

@@ -1,4 +1,4 @@
-import { CODE_SECONDS } from '../../engine/access/team.operations'
+import { CODE_SECONDS } from '../../engine/access/organiser-team.operations'
 import type { Translate } from '../../i18n/i18n'
 import { type Html, html } from '../html'
 import { createQrSvg } from '../qr'

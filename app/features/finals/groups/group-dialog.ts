@@ -1,13 +1,13 @@
 import { bracketSizes } from '../../../core/engine/finals/bracket-sizes'
+import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
 import {
   defaultAthTargetForPhase,
   type FinalsGroup,
   fieldsOf,
   type GroupFields,
   sanitizeEventCode,
-} from '../../../core/engine/finals/finals-groups'
-import { resolveFinalsPhaseTitle } from '../../../core/engine/finals/finals-schedule'
-import { GROUP_TYPES, type GroupType } from '../../../core/engine/finals/group-types'
+} from '../../../core/engine/finals/groups/finals-groups'
+import { GROUP_TYPES, type GroupType } from '../../../core/engine/finals/groups/group-types'
 import { numQualifiedByPhase, phaseLadder, selectableStartPhases } from '../../../core/engine/finals/phases'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { isCoded } from '../../../core/errors'

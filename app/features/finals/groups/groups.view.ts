@@ -1,6 +1,6 @@
 import plusIcon from 'lucide-static/icons/plus.svg?raw'
 import binIcon from 'lucide-static/icons/trash-2.svg?raw'
-import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
+import type { FinalsGroup } from '../../../core/engine/finals/groups/finals-groups'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { operations } from '../../../core/engine/operations/domains'
 import { on } from '../../../core/ui/dom'

@@ -1,4 +1,4 @@
-import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
+import type { FinalsGroup } from '../../../core/engine/finals/groups/finals-groups'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import { selectField } from '../../../core/ui/form/fields'
 import { html } from '../../../core/ui/html'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FinalsGroup } from '../../../core/engine/finals/finals-groups'
+import type { FinalsGroup } from '../../../core/engine/finals/groups/finals-groups'
 import { changedRows, doubledMatches, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
 
 const side = (matchNo: number, participantId: number | null, winLose = 0) => ({

@@ -1,5 +1,5 @@
 import { groupBy } from '../../../core/collections'
-import { clashing, type MatchTime } from '../../../core/engine/finals/match-places'
+import { clashing, type MatchTime } from '../../../core/engine/finals/set-up/match-places'
 import type { FinalsViewModel } from '../finals.vm'
 
 type Occupancy = NonNullable<FinalsViewModel['state']['occupancy']>

@@ -1,11 +1,11 @@
 import { bothSides, type FinalsState, hasResult, type Match, WON_SHOOT_OFF } from '../../../core/engine/finals/bracket'
-import { type FinalResult, type ResultLack, readResult } from '../../../core/engine/finals/final-result'
 import { formatOf } from '../../../core/engine/finals/match'
 import { entryOf, type MatchEntry } from '../../../core/engine/finals/match-entry'
+import { type MatchResult, type ResultLack, readResult } from '../../../core/engine/finals/match-result'
 import { scoreOf } from '../../../core/ui/match/match-draft'
 
 /** The final score of a match, with what stood there when somebody began to type. */
-export interface PaperResult extends FinalResult {
+export interface PaperResult extends MatchResult {
   was: MatchEntry
   /** Why it is not stored. */
   problem?: string

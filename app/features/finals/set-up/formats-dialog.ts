@@ -1,7 +1,7 @@
 import type { BracketDetail } from '../../../core/engine/finals/bracket-detail'
-import type { MatchSettings, SettingsChange } from '../../../core/engine/finals/match-settings'
 import { namePhase } from '../../../core/engine/finals/phases'
 import { roundName } from '../../../core/engine/finals/round-names'
+import type { MatchSettings, SettingsChange } from '../../../core/engine/finals/set-up/match-settings'
 import { phaseNamed } from '../../../core/engine/locks/locks'
 import type { Option } from '../../../core/ui/form/combobox'
 import { checkField, numberField, selectField } from '../../../core/ui/form/fields'

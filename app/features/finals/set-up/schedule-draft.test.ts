@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { clashing } from '../../../core/engine/finals/match-places'
-import type { ScheduleRow } from '../../../core/engine/finals/match-schedule'
+import { clashing } from '../../../core/engine/finals/set-up/match-places'
+import type { ScheduleRow } from '../../../core/engine/finals/set-up/match-schedule'
 import {
   changesOf,
   draftSchedule,

@@ -1,6 +1,6 @@
 import type { Day } from '../../../core/days'
 import { phaseOf } from '../../../core/engine/finals/bracket'
-import { clashing } from '../../../core/engine/finals/match-places'
+import { clashing } from '../../../core/engine/finals/set-up/match-places'
 import {
   followRounds,
   type MatchSchedule,
@@ -8,9 +8,14 @@ import {
   type ScheduleRow,
   startsOf,
   type Warmup,
-} from '../../../core/engine/finals/match-schedule'
-import { previousRoundTime, resolveTime } from '../../../core/engine/finals/round-times'
-import { fillTargets, type Placement, padTarget, type TargetLayout } from '../../../core/engine/finals/target-filling'
+} from '../../../core/engine/finals/set-up/match-schedule'
+import { previousRoundTime, resolveTime } from '../../../core/engine/finals/set-up/round-times'
+import {
+  fillTargets,
+  type Placement,
+  padTarget,
+  type TargetLayout,
+} from '../../../core/engine/finals/set-up/target-filling'
 
 /** The targets and times of an event's matches while the organiser works on them. */
 export interface ScheduleDraft {

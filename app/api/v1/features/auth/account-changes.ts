@@ -1,7 +1,7 @@
 import type { Database } from '../../../../core/db/database'
 import { folded } from '../../../../core/db/folded'
 import { codedError } from '../../../../core/errors'
-import { createAppTokensStore } from '../app/app-tokens.store'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 import { createAccountLinksStore } from './account-links.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from './accounts.store'

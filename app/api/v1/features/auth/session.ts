@@ -3,8 +3,8 @@ import { codedError } from '../../../../core/errors'
 import type { BrowserSession, SessionEntries } from '../../lib/browser-sessions'
 import { deviceTokenOf } from '../../lib/device-token'
 import { type ApiRequest, oncePerRequest } from '../../lib/request'
-import { createAppTokensStore } from '../app/app-tokens.store'
 import { requireTables } from '../health/database-answer'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 import { createAccountsStore } from './accounts.store'
 
 const tokenInvalid = (message: string) => codedError('APP_TOKEN_INVALID', message, { status: 401 })

@@ -11,8 +11,8 @@ import { insertRows } from '../../../../core/db/statements'
 import { scorekeeperQrPayload } from '../../../../core/engine/devices/scorekeeper-qr'
 import { createResultsStore } from '../../../../core/engine/results/results.store'
 import { withAccountTables } from '../../lib/account-tables'
-import { createAppTokensStore } from '../app/app-tokens.store'
 import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 
 describe.each(DIALECTS)('on %s', (dialect) => {

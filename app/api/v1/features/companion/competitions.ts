@@ -4,7 +4,7 @@ import { rolesForTournament } from '../../../../core/engine/access/roles'
 import { createTournamentStore } from '../../../../core/engine/tournaments/tournament.store'
 import { isLocal, levelOf, requireCaller } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
-import { moduleLevels } from '../app/pairing'
+import { moduleLevels } from '../pairing/pairing'
 import { createRolesStore } from '../roles/roles.store'
 
 type Described = Pick<TournamentRow, 'ToId' | 'ToCode' | 'ToName' | 'ToWhere' | 'ToVenue' | 'ToWhenFrom' | 'ToWhenTo'>

@@ -7,8 +7,8 @@ import { updateRows } from '../../../../core/db/statements'
 import { readFeatureRules } from '../../../../core/engine/access/access-rules'
 import { createGreffeStore } from '../../../../core/engine/greffe/greffe.store'
 import { withAccountTables } from '../../lib/account-tables'
-import { createAppTokensStore } from '../app/app-tokens.store'
 import { createAccountsStore } from '../auth/accounts.store'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 import { createRolesStore } from '../roles/roles.store'
 
 describe.each(DIALECTS)('the desk on a phone, on %s', (dialect) => {

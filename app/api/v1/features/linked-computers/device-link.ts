@@ -2,10 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { codedError } from '../../../../core/errors'
 import { type Caller, userAcl } from '../../access/caller'
 import type { ApiRequest } from '../../lib/request'
-import { createAppTokensStore } from '../app/app-tokens.store'
-import { askMarwen } from '../app/pairing'
 import { resolveMarwenUser } from '../auth/marwen-identity'
 import { checkPassword } from '../auth/sign-in'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
+import { askMarwen } from '../pairing/pairing'
 import { createRolesStore } from '../roles/roles.store'
 
 const LABEL_LENGTH = 80

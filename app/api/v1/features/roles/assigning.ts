@@ -1,5 +1,5 @@
+import type { GivenRoles } from '../../../../core/engine/access/organiser-team.operations'
 import { assignableRoles, rolesNamed, shippedMatrix } from '../../../../core/engine/access/roles'
-import type { GivenRoles } from '../../../../core/engine/access/team.operations'
 import { requireSeen } from '../../../../core/engine/operations/seen'
 import { codedError } from '../../../../core/errors'
 import { recordOf } from '../../../../core/records'

@@ -3,8 +3,8 @@ import { patternOf } from '../../../../core/engine/access/roles'
 import { rankingLock } from '../../../../core/engine/ranking/qualification-ranking.store'
 import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { withAccountTables } from '../../lib/account-tables'
-import { createAppTokensStore } from '../app/app-tokens.store'
 import { ACCOUNTS_LOCK } from '../auth/accounts.store'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 import { createRolesStore } from './roles.store'
 
 // Rights are stored by the code of their competition: whoever changes or frees a code does it here, so that the next

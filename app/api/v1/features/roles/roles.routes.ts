@@ -1,5 +1,5 @@
+import { teamOperations } from '../../../../core/engine/access/organiser-team.operations'
 import { rightsOperations } from '../../../../core/engine/access/rights.operations'
-import { teamOperations } from '../../../../core/engine/access/team.operations'
 import { get } from '../../../../core/engine/operations/declare'
 import { routesFor } from '../../lib/domains'
 import { route } from '../../lib/routes'

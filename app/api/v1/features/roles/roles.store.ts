@@ -15,8 +15,8 @@ import type { RoleAssignment } from '../../../../core/engine/access/sign-in-stat
 import { decodeModuleParam } from '../../../../core/engine/settings/module-params'
 import { tournamentCode } from '../../../../core/engine/tournaments/tournament-code'
 import { codedError } from '../../../../core/errors'
-import { createAppTokensStore } from '../app/app-tokens.store'
 import { ACCOUNTS_LOCK, createAccountsStore } from '../auth/accounts.store'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 import { readLegacyTeam } from './legacy-team'
 import { type GridChanges, matrixWith } from './role-grid'
 

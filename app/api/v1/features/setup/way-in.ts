@@ -3,11 +3,11 @@ import type { AclUsersRow } from '../../../../core/db/schema'
 import type { StoredRule } from '../../../../core/engine/access/access-rules'
 import { withAccountTables } from '../../lib/account-tables'
 import type { ApiRequest } from '../../lib/request'
-import { createAppTokensStore } from '../app/app-tokens.store'
 import { createAccountLinksStore } from '../auth/account-links.store'
 import { createAccountsStore } from '../auth/accounts.store'
 import { currentAccount } from '../auth/session'
 import { createSignInSettingsStore } from '../auth/sign-in-settings.store'
+import { createAppTokensStore } from '../pairing/app-tokens.store'
 
 /** How people get in, and the account of who asks: what must not change when the database does. */
 interface WayIn {

@@ -1,17 +1,19 @@
-import type { Database } from '../../db/database'
-import { localSqlDateTime } from '../../db/date-time'
-import type { EventClassRow, EventsRow } from '../../db/schema'
-import { EventClass, Events } from '../../db/schema/events'
-import { alignRows } from '../../db/statements'
-import { fitRows } from '../../db/table-columns'
-import { badRequest, codedError } from '../../errors'
-import { type Change, requireSeen } from '../operations/seen'
-import { isSameCode } from '../rules/codes'
-import { linksOf } from '../rules/event-format'
-import { clearEvent, dropLostRounds } from '../rules/event-rows'
-import { keyOf } from '../rules/rule-edit'
-import { requireTournament } from '../tournaments/tournament-details'
-import { readPhases } from './bracket-state'
+import type { Database } from '../../../db/database'
+import { localSqlDateTime } from '../../../db/date-time'
+import type { EventClassRow, EventsRow } from '../../../db/schema'
+import { EventClass, Events } from '../../../db/schema/events'
+import { alignRows } from '../../../db/statements'
+import { fitRows } from '../../../db/table-columns'
+import { badRequest, codedError } from '../../../errors'
+import { type Change, requireSeen } from '../../operations/seen'
+import { isSameCode } from '../../rules/codes'
+import { linksOf } from '../../rules/event-format'
+import { clearEvent, dropLostRounds } from '../../rules/event-rows'
+import { keyOf } from '../../rules/rule-edit'
+import { requireTournament } from '../../tournaments/tournament-details'
+import { readPhases } from '../bracket-state'
+import { encodeAthTarget, phaseLadder } from '../phases'
+import { requireSize } from '../seeding'
 import {
   fieldsOf,
   type GroupFields,
@@ -22,8 +24,6 @@ import {
   sourcesOf,
 } from './finals-groups'
 import { below, describe, isOfTeams, type Kind, levelsOf, readRules } from './group-rules'
-import { encodeAthTarget, phaseLadder } from './phases'
-import { requireSize } from './seeding'
 
 /** The categories of the sources, each once, as those of the group. */
 function linksFrom(sources: readonly EventsRow[], group: EventsRow, links: readonly EventClassRow[]): EventClassRow[] {

@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Database } from '../../../../core/db/database'
-import { CODE_SECONDS } from '../../../../core/engine/access/team.operations'
+import { CODE_SECONDS } from '../../../../core/engine/access/organiser-team.operations'
 import { codedError } from '../../../../core/errors'
 import { safeEqual, sha256 } from '../auth/passwords'
 import type { InvitationRecord, TokenRecord } from './device-records'

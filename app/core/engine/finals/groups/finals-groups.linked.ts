@@ -1,9 +1,9 @@
-import { callOf } from '../linked/journal'
-import type { LinkedChanges } from '../linked/linked-changes'
-import { countShotWithin } from '../rules/event-edits'
-import { drawnOrder } from './brackets.linked'
+import { callOf } from '../../linked/journal'
+import type { LinkedChanges } from '../../linked/linked-changes'
+import { countShotWithin } from '../../rules/event-edits'
+import { drawnOrder } from '../brackets.linked'
+import { readOrder } from '../tie-order'
 import { findGroup, isOfTeams, readRules } from './group-rules'
-import { readOrder } from './tie-order'
 
 export const finalsGroupChanges = {
   generateGroup: {

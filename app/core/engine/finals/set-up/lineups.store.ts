@@ -1,15 +1,21 @@
-import type { Database } from '../../db/database'
-import { localSqlDateTime } from '../../db/date-time'
-import { rowOf } from '../../db/rows'
-import type { EntriesRow, EventClassRow, EventsRow, TeamFinComponentLogRow, TeamFinComponentRow } from '../../db/schema'
-import { TeamFinComponent } from '../../db/schema/teams'
-import { deleteRows, insertRow, matching } from '../../db/statements'
-import { codedError, notFound } from '../../errors'
-import { archerName } from '../names'
-import { rankingLock } from '../ranking/qualification-ranking.store'
-import { categoryOf } from '../ranking/ranking'
-import { subOf, teamOf } from '../ranking/team-key'
-import { teamCountry } from '../ranking/teams'
+import type { Database } from '../../../db/database'
+import { localSqlDateTime } from '../../../db/date-time'
+import { rowOf } from '../../../db/rows'
+import type {
+  EntriesRow,
+  EventClassRow,
+  EventsRow,
+  TeamFinComponentLogRow,
+  TeamFinComponentRow,
+} from '../../../db/schema'
+import { TeamFinComponent } from '../../../db/schema/teams'
+import { deleteRows, insertRow, matching } from '../../../db/statements'
+import { codedError, notFound } from '../../../errors'
+import { archerName } from '../../names'
+import { rankingLock } from '../../ranking/qualification-ranking.store'
+import { categoryOf } from '../../ranking/ranking'
+import { subOf, teamOf } from '../../ranking/team-key'
+import { teamCountry } from '../../ranking/teams'
 
 /** An archer who is, or may come, in a team. */
 interface Candidate {

@@ -2,7 +2,7 @@ import type { MatchFormat } from './match'
 import type { EnteredSide } from './match-entry'
 
 /** The final score of a match as it is typed from its signed card: set points, or totals. */
-export interface FinalResult {
+export interface MatchResult {
   scores: [string, string]
   /** The side that has won the shoot-off. */
   shootOff?: number
@@ -27,7 +27,7 @@ export function isPossible({ ends, arrows, winAt }: MatchFormat, most: number, s
 const isScore = (text: string) => /^\d{1,3}$/.test(text.trim())
 
 /** Whether the score alone does not tell who has won. */
-export const isLevel = ({ scores: [a, b] }: FinalResult) => isScore(a) && isScore(b) && Number(a) === Number(b)
+export const isLevel = ({ scores: [a, b] }: MatchResult) => isScore(a) && isScore(b) && Number(a) === Number(b)
 
 interface Rules {
   format: MatchFormat
@@ -39,7 +39,7 @@ interface Rules {
 
 /** Both sides as they are entered, or what the result lacks. */
 export function readResult(
-  result: FinalResult,
+  result: MatchResult,
   sides: readonly Pick<EnteredSide, 'matchNo' | 'athlete'>[],
   { format, most, hasStatus }: Rules,
 ): EnteredSide[] | ResultLack {

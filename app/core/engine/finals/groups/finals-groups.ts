@@ -1,12 +1,12 @@
-import { groupBy } from '../../collections'
-import type { EventClassRow, EventsRow } from '../../db/schema'
-import { notNegative, positive } from '../../numbers'
-import { type Fields, isRecord } from '../../records'
-import { largestPowerOfTwoIn } from '../rules/classification-events'
-import { isSameCode } from '../rules/codes'
-import { isLevel, windowOf } from './bracket'
+import { groupBy } from '../../../collections'
+import type { EventClassRow, EventsRow } from '../../../db/schema'
+import { notNegative, positive } from '../../../numbers'
+import { type Fields, isRecord } from '../../../records'
+import { largestPowerOfTwoIn } from '../../rules/classification-events'
+import { isSameCode } from '../../rules/codes'
+import { isLevel, windowOf } from '../bracket'
+import { decodeAthTarget, encodeAthTarget, numQualifiedByPhase, phaseLadder, selectableStartPhases } from '../phases'
 import { GROUP_TYPES, type GroupType } from './group-types'
-import { decodeAthTarget, encodeAthTarget, numQualifiedByPhase, phaseLadder, selectableStartPhases } from './phases'
 
 // A finals group is an event whose archers may come from several others, with levels: brackets of their own for the
 // places right after its cut.

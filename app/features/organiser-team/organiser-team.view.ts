@@ -1,5 +1,5 @@
-import './team.css'
-import type { TeamMember } from '../../core/engine/access/team.operations'
+import './organiser-team.css'
+import type { TeamMember } from '../../core/engine/access/organiser-team.operations'
 import { sendPageEvent } from '../../core/page-events'
 import { competitionPage } from '../../core/ui/competition-page'
 import { find, leavingOf, on, redraw } from '../../core/ui/dom'
@@ -10,10 +10,10 @@ import { openConfirmDialog } from '../../core/ui/modal/dialogs'
 import { pageHeader } from '../../core/ui/page-header'
 import { signInOff } from '../../core/ui/people/sign-in-off'
 import { countdown, renderAdd, renderCode, renderInstallation } from './code.view'
+import { type ClosedTeam, TEAM_ROLES, type TeamViewModel } from './organiser-team.vm'
 import { renderFilter, renderPeople } from './people.view'
-import { type ClosedTeam, TEAM_ROLES, type TeamViewModel } from './team.vm'
 
-export { createTeamViewModel as createViewModel } from './team.vm'
+export { createTeamViewModel as createViewModel } from './organiser-team.vm'
 
 const SEARCH_MILLISECONDS = 250
 

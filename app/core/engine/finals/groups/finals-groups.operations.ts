@@ -1,11 +1,11 @@
-import { LOCK_BITS } from '../locks/lock-bits'
-import { del, get, operationsOf, post, put } from '../operations/declare'
-import { INTEGER, items, record, TEXT, WAS, was, whole } from '../operations/fields'
-import type { Change } from '../operations/seen'
+import { LOCK_BITS } from '../../locks/lock-bits'
+import { del, get, operationsOf, post, put } from '../../operations/declare'
+import { INTEGER, items, record, TEXT, WAS, was, whole } from '../../operations/fields'
+import type { Change } from '../../operations/seen'
+import type { MatchTime } from '../set-up/match-places'
 import type { GroupFields } from './finals-groups'
 import type { FinalsGroupsStore, ShootOffDecision } from './finals-groups.store'
 import { GROUP_TYPES } from './group-types'
-import type { MatchTime } from './match-places'
 
 const right = 'marwen.finals'
 const locks = LOCK_BITS.tournamentData

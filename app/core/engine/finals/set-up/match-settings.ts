@@ -1,7 +1,7 @@
-import type { EventsRow, TournamentRow } from '../../db/schema'
-import { integer } from '../../numbers'
-import { RUN_ARCHERY_TYPE } from '../run-archery/formats'
-import { roundBit, STANDARD_PHASES, valueFirstPhase } from './phases'
+import type { EventsRow, TournamentRow } from '../../../db/schema'
+import { integer } from '../../../numbers'
+import { RUN_ARCHERY_TYPE } from '../../run-archery/formats'
+import { roundBit, STANDARD_PHASES, valueFirstPhase } from '../phases'
 
 /** One match format of an event. */
 export interface EndsFormat {

@@ -12,5 +12,5 @@ export const teamFeature: FeatureDescriptor = {
   requiresTournament: true,
   runtimeCompatibility: ['web'],
   visibleWhen: ({ managesTeam }) => managesTeam,
-  load: () => import('./team.view'),
+  load: () => import('./organiser-team.view'),
 }

@@ -1,5 +1,5 @@
-import { addDays, type Day } from '../../days'
-import { phaseOf } from './bracket'
+import { addDays, type Day } from '../../../days'
+import { phaseOf } from '../bracket'
 
 const twoDigits = (number: number | string) => String(number).padStart(2, '0')
 

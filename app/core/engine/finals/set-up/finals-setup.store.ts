@@ -1,13 +1,14 @@
-import type { Database } from '../../db/database'
-import type { EventClassRow, EventsRow } from '../../db/schema'
-import { updateRows } from '../../db/statements'
-import { codedError, notFound } from '../../errors'
-import { type Change, requireSeen } from '../operations/seen'
-import { rankingLock, recomputeQualificationRanking } from '../ranking/qualification-ranking.store'
-import { descendantsOf } from '../rules/classification-events'
-import { isSameCode } from '../rules/codes'
-import { type MatchRow, matchAt } from './bracket'
-import { loadState, saveState } from './bracket-state'
+import type { Database } from '../../../db/database'
+import type { EventClassRow, EventsRow } from '../../../db/schema'
+import { updateRows } from '../../../db/statements'
+import { codedError, notFound } from '../../../errors'
+import { type Change, requireSeen } from '../../operations/seen'
+import { rankingLock, recomputeQualificationRanking } from '../../ranking/qualification-ranking.store'
+import { descendantsOf } from '../../rules/classification-events'
+import { isSameCode } from '../../rules/codes'
+import { type MatchRow, matchAt } from '../bracket'
+import { loadState, saveState } from '../bracket-state'
+import { countRegistered } from '../registered'
 import { readSchedule, type ScheduleChange, scheduleChanges, type Warmup } from './match-schedule'
 import {
   describeSettings,
@@ -17,7 +18,6 @@ import {
   TEAM_BUILD_COLUMNS,
 } from './match-settings'
 import { countExpected, readTargetCount } from './planning'
-import { countRegistered } from './registered'
 
 const FORMAT_COLUMNS = [
   ...(['EvMatchMode', 'EvElimEnds', 'EvElimArrows', 'EvElimSO'] as const),

@@ -1,9 +1,9 @@
-import type { Database } from '../../db/database'
-import type { EventClassRow, EventsRow } from '../../db/schema'
-import { notFound } from '../../errors'
-import { descendantsOf } from '../rules/classification-events'
-import { isSameCode } from '../rules/codes'
-import { isLevel } from './bracket'
+import type { Database } from '../../../db/database'
+import type { EventClassRow, EventsRow } from '../../../db/schema'
+import { notFound } from '../../../errors'
+import { descendantsOf } from '../../rules/classification-events'
+import { isSameCode } from '../../rules/codes'
+import { isLevel } from '../bracket'
 import { describeGroup, sourcesOf } from './finals-groups'
 
 /** Which of two groups with one code is meant: 1 for the one of teams. */

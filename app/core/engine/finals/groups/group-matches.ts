@@ -1,9 +1,9 @@
-import type { Database } from '../../db/database'
-import type { EventsRow } from '../../db/schema'
-import { placeholders } from '../../db/statements'
-import { listedName, storedName } from '../names'
-import { type FinalsState, opposite, phaseOf } from './bracket'
-import { bracketMatchNumbers, emptySlots } from './seeding'
+import type { Database } from '../../../db/database'
+import type { EventsRow } from '../../../db/schema'
+import { placeholders } from '../../../db/statements'
+import { listedName, storedName } from '../../names'
+import { type FinalsState, opposite, phaseOf } from '../bracket'
+import { bracketMatchNumbers, emptySlots } from '../seeding'
 
 /** One side of a match, with whoever stands there. */
 export interface GroupMatch {

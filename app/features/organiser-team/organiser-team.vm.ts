@@ -1,5 +1,10 @@
+import {
+  type Held,
+  pairingOperations,
+  type TeamMember,
+  teamOperations,
+} from '../../core/engine/access/organiser-team.operations'
 import { ASSIGNABLE_ROLES } from '../../core/engine/access/roles'
-import { type Held, pairingOperations, type TeamMember, teamOperations } from '../../core/engine/access/team.operations'
 import { failureText } from '../../core/i18n/failures'
 import { askingFor } from '../../core/repositories/api/operations'
 import { selectedTournamentOf } from '../../core/services/session.service'

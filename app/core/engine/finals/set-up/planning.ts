@@ -1,10 +1,10 @@
-import type { Database } from '../../db/database'
-import type { EventsRow, GridsRow } from '../../db/schema'
-import { readUnfinished } from '../results/unfinished'
-import { isSameCode } from '../rules/codes'
-import { isLevel } from './bracket'
-import type { countRegistered } from './registered'
-import { emptySlots } from './seeding'
+import type { Database } from '../../../db/database'
+import type { EventsRow, GridsRow } from '../../../db/schema'
+import { readUnfinished } from '../../results/unfinished'
+import { isSameCode } from '../../rules/codes'
+import { isLevel } from '../bracket'
+import type { countRegistered } from '../registered'
+import { emptySlots } from '../seeding'
 
 // What tells before a draw how its matches will be shot.
 

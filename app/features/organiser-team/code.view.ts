@@ -1,4 +1,4 @@
-import type { Held } from '../../core/engine/access/team.operations'
+import type { Held } from '../../core/engine/access/organiser-team.operations'
 import { fewNames } from '../../core/engine/names'
 import { languageOf } from '../../core/i18n/days'
 import type { I18n } from '../../core/i18n/i18n'
@@ -6,7 +6,7 @@ import { foldOut } from '../../core/ui/fold-out'
 import { type Html, html } from '../../core/ui/html'
 import { installQrValue, localWarning, marwenBaseUrl, phoneCode, phoneQr } from '../../core/ui/people/phone-codes'
 import { roleName } from '../../core/ui/people/role-names'
-import { TEAM_ROLES, type TeamViewModel } from './team.vm'
+import { TEAM_ROLES, type TeamViewModel } from './organiser-team.vm'
 
 export const rolesText = ({ roles, chief }: Held, { t }: I18n) =>
   roles.map((role) => roleName(role, t, chief)).join(', ')

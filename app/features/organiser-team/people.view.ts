@@ -3,12 +3,12 @@ import judgeIcon from 'lucide-static/icons/gavel.svg?raw'
 import qrIcon from 'lucide-static/icons/qr-code.svg?raw'
 import phoneIcon from 'lucide-static/icons/smartphone.svg?raw'
 import removeIcon from 'lucide-static/icons/user-round-minus.svg?raw'
-import type { TeamMember } from '../../core/engine/access/team.operations'
+import type { TeamMember } from '../../core/engine/access/organiser-team.operations'
 import { emptyState } from '../../core/ui/empty-state'
 import { type Html, html } from '../../core/ui/html'
 import { icon, renderIcon } from '../../core/ui/icons/icons'
 import { roleName } from '../../core/ui/people/role-names'
-import { isFixed, ownRoles, TEAM_ROLES, type TeamViewModel } from './team.vm'
+import { isFixed, ownRoles, TEAM_ROLES, type TeamViewModel } from './organiser-team.vm'
 
 export function renderFilter(vm: TeamViewModel): Html {
   const { state, view, i18n } = vm

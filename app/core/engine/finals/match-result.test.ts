@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isPossible } from './final-result'
+import { isPossible } from './match-result'
 
 const SETS = { ends: 5, arrows: 3, so: 1, winAt: 6, maxArrows: 15 }
 const TOTAL = { ...SETS, winAt: 0 }

@@ -1,5 +1,5 @@
+import { pairingOperations } from '../../../../core/engine/access/organiser-team.operations'
 import { ASSIGNABLE_ROLES, aclRulesForRoles } from '../../../../core/engine/access/roles'
-import { pairingOperations } from '../../../../core/engine/access/team.operations'
 import { del, get, post, put } from '../../../../core/engine/operations/declare'
 import { flag, items, needed, text } from '../../../../core/engine/operations/fields'
 import type { Fields } from '../../../../core/records'
@@ -13,7 +13,7 @@ import { saveOrganiserTeam } from './organiser-team'
 import { createPairingCode, describeAccount, pair, pairWithMarwen, requireAdmin, requireApp } from './pairing'
 
 /** What a phone asks to be paired, even after its pairing has ended: neither its token nor its origin matters there. */
-const pairing = { right: 'everybody', accounts: true, answer: 'Paired' } as const
+const toPair = { right: 'everybody', accounts: true, answer: 'Paired' } as const
 /** Each of these checks by itself who asks. */
 const open = { right: 'anybody', accounts: true } as const
 
@@ -30,10 +30,10 @@ const MEMBER = {
 } as const
 
 /** What the companion app asks of an installation. */
-export const app = [
+export const pairing = [
   route(
     post('/app/pair', {
-      ...pairing,
+      ...toPair,
       summary: 'Pair a device by a code that an administrator shows',
       takes: { code: needed(text()), deviceLabel },
     }),
@@ -41,7 +41,7 @@ export const app = [
   ),
   route(
     post('/app/join', {
-      ...pairing,
+      ...toPair,
       summary: 'Join a competition by an invitation, as the holder of a Marwen account',
       takes: { code: needed(text()), accessToken, deviceLabel },
     }),
@@ -49,7 +49,7 @@ export const app = [
   ),
   route(
     post('/app/token', {
-      ...pairing,
+      ...toPair,
       summary: 'Pair a device as the holder of a Marwen account',
       takes: { accessToken, deviceLabel },
     }),

@@ -1,4 +1,4 @@
-import { opposite, slotsOf } from './bracket'
+import { opposite, slotsOf } from '../bracket'
 
 /** How the matches of a round stand on the targets. */
 export interface TargetLayout {
