@@ -19,8 +19,11 @@ describe.each([
     await insertCompetition(db, createCompetition({ archers: 1000, individualEvents: 40 }))
     const devices = Array.from({ length: 30 }, (_, target) =>
       rowOf(IskDevices, {
-        ...{ IskDvTournament: 1, IskDvDevice: `device-${target}`, IskDvTarget: String(target + 1) },
-        ...{ IskDvProActive: 1, IskDvProConnected: 1 },
+        IskDvTournament: 1,
+        IskDvDevice: `device-${target}`,
+        IskDvTarget: String(target + 1),
+        IskDvProActive: 1,
+        IskDvProConnected: 1,
       }),
     )
     await db.transaction(insertRows('IskDevices', devices))

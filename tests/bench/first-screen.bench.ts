@@ -15,7 +15,8 @@ import { markFirstScreen } from './support/shown'
 function slowDown(session: CDPSession) {
   const speed = (2 * 1000 * 1000) / 8
   return session.send('Network.emulateNetworkConditions', {
-    ...{ offline: false, latency: 10 },
+    offline: false,
+    latency: 10,
     downloadThroughput: speed,
     uploadThroughput: speed,
   })

@@ -69,7 +69,10 @@ describe.each([
     // Each time another place, which nobody has.
     work: () =>
       store.upsertRegistration({
-        ...{ tournamentId: 1, qualificationId: 10_001, archerCode: '610001A', session: 9 },
+        tournamentId: 1,
+        qualificationId: 10_001,
+        archerCode: '610001A',
+        session: 9,
         targetNo: 20 + (target++ % 10),
         targetLetter: 'A',
       }),

@@ -13,8 +13,12 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
   test('each field of the first division is saved alone, whatever stands or is typed beside it', async () => {
     await withDatabase((db) =>
       createTournamentStore(db).createFromRulePack({
-        ...{ code: 'D1', name: 'D1', start_date: '2027-02-06', end_date: '2027-04-18' },
-        ...{ organizer_code: 'LOCAL', organizer_descr: 'Arc Club' },
+        code: 'D1',
+        name: 'D1',
+        start_date: '2027-02-06',
+        end_date: '2027-04-18',
+        organizer_code: 'LOCAL',
+        organizer_descr: 'Arc Club',
         ruleTemplate: buildRuleTemplateFromRawSet(rawSetOf(sets.find(({ file }) => file.startsWith('SetFRD12026'))!), {
           startDate: '2027-02-06',
         }),

@@ -178,8 +178,17 @@ async function signIn(user: string) {
 }
 
 const late = (archerCode: string) => ({
-  ...{ tournamentId: 1, session: 1, archerCode, firstName: 'Jo', lastName: `Of ${archerCode}`, sex: 0 },
-  ...{ divisionCode: 'CL', ageClassCode: 'S1H', classCode: 'S1H', clubCode: '9990001', clubName: 'Club nouveau' },
+  tournamentId: 1,
+  session: 1,
+  archerCode,
+  firstName: 'Jo',
+  lastName: `Of ${archerCode}`,
+  sex: 0,
+  divisionCode: 'CL',
+  ageClassCode: 'S1H',
+  classCode: 'S1H',
+  clubCode: '9990001',
+  clubName: 'Club nouveau',
 })
 
 test('nothing that was typed on the worst day is lost, counts twice or reaches another', async () => {

@@ -23,8 +23,17 @@ export const scoreOf = async (db: Database, id: number) =>
 
 /** An archer who is in no licence base, to register for a club of his own. */
 export const newcomer = (archerCode: string, clubCode: string) => ({
-  ...{ tournamentId: 1, session: 1, archerCode, firstName: 'Jo', lastName: `Of ${archerCode}`, sex: 0 },
-  ...{ divisionCode: 'CL', ageClassCode: 'S1H', classCode: 'S1H', clubCode, clubName: `Club ${clubCode}` },
+  tournamentId: 1,
+  session: 1,
+  archerCode,
+  firstName: 'Jo',
+  lastName: `Of ${archerCode}`,
+  sex: 0,
+  divisionCode: 'CL',
+  ageClassCode: 'S1H',
+  classCode: 'S1H',
+  clubCode,
+  clubName: `Club ${clubCode}`,
 })
 
 /** A web edition, and a computer that has taken its competition along: a new pair for each test of the file. */
@@ -57,7 +66,13 @@ export function useLinkedClub() {
     (await computer.sync.conflicts()).items.map(({ name, refusal: { code, stored } }) => [name, stored ?? code])
 
   return {
-    ...{ web, here, network, computer, signIn, addAccount, refusals },
+    web,
+    here,
+    network,
+    computer,
+    signIn,
+    addAccount,
+    refusals,
 
     async comeHome() {
       await network.turn('fine')

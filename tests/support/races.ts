@@ -10,7 +10,13 @@ const SPRINT = { EvFinEnds: 3, EvTargetSize: 400, EvDistance: '60', EvFinArrows:
 export async function insertRaces(db: Database, options: CompetitionOptions) {
   const competition = createCompetition(options)
   const races = (competition.Events as unknown as EventsRow[]).map((event) => ({
-    ...{ ...event, ...SPRINT, EvElimType: 1, EvLoopPenalty: 45, EvFinalFirstPhase: 0, EvElim1: 0, EvElim2: 0 },
+    ...event,
+    ...SPRINT,
+    EvElimType: 1,
+    EvLoopPenalty: 45,
+    EvFinalFirstPhase: 0,
+    EvElim1: 0,
+    EvElim2: 0,
     EvFinEnds: event.EvMixedTeam ? 2 : 3,
   }))
   const Tournament = competition.Tournament!.map((row) => ({ ...row, ToType: RUN_ARCHERY_TYPE }))

@@ -68,14 +68,26 @@ export async function bootApplication({ mountElementId }: { mountElementId: stri
     sqliteClient && remote ? (await loadStores()).createSyncCoordinator({ remote, db: sqliteClient }) : null
   const sync = syncCoordinator ?? undefined
   const repositoryFactory = await createRepositoryFactory({
-    ...{ apiClient, sqliteClient, appConfig, remote, sync, backups, vault },
+    apiClient,
+    sqliteClient,
+    appConfig,
+    remote,
+    sync,
+    backups,
+    vault,
     clubLogosUrl: appConfig.clubLogosUrl,
   })
   const savingClient = createApiClient({ ...appConfig, patience: SAVE_MILLISECONDS })
   const savingRepositories = await createRepositoryFactory({ apiClient: savingClient, sqliteClient, sync, vault })
 
   const foundation = {
-    ...{ runtime, appConfig, platform, apiClient, sqliteClient, i18n, syncCoordinator },
+    runtime,
+    appConfig,
+    platform,
+    apiClient,
+    sqliteClient,
+    i18n,
+    syncCoordinator,
     repositoryFactory,
     savingRepositories,
   }

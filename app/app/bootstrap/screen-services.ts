@@ -45,7 +45,9 @@ export function createScreenServices(services: ReturnType<typeof createServices>
       tournamentService,
     }),
     resultsSync: createResultsSyncService({
-      ...{ appConfig, saveService, settings: repositoryFactory.create('settings') },
+      appConfig,
+      saveService,
+      settings: repositoryFactory.create('settings'),
       publication: repositoryFactory.create('publication'),
     }),
     liveService: liveServiceOf(services),

@@ -44,7 +44,9 @@ const loadDocuments = () => import('./day-documents')
 
 /** One session, or all of them. */
 const inSession = ({ session, tournamentId, notice, anonymous }: Choices): PdfOptions => ({
-  ...{ tournamentId, notice, anonymize: anonymous },
+  tournamentId,
+  notice,
+  anonymize: anonymous,
   sessionId: session,
   allSessions: !session,
 })

@@ -67,8 +67,12 @@ test.each([
 })
 
 const item: CalendarItem = {
-  ...{ uid: 'a\r\nSUMMARY:forged', start: '2026-05-16 09:30', end: '2026-05-16 10:00' },
-  ...{ title: 'Lunch, bar; \\o/', location: '', description: `One\r\nTwo ${'é'.repeat(60)}` },
+  uid: 'a\r\nSUMMARY:forged',
+  start: '2026-05-16 09:30',
+  end: '2026-05-16 10:00',
+  title: 'Lunch, bar; \\o/',
+  location: '',
+  description: `One\r\nTwo ${'é'.repeat(60)}`,
 }
 
 test('writes lines that every calendar program reads', () => {

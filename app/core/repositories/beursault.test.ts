@@ -29,8 +29,16 @@ inBothEditions((create, db) => {
     const saved = await save({ zones: ZONES })
     expect(saved).toMatchObject({ id: FIRST, target: '1A', honours: 14, points: 31, zones: ZONES, consistent: true })
     expect(await stored(FIRST)).toMatchObject({
-      ...{ QuD1Score: 31, QuD1Hits: 14, QuD1Gold: 2, QuD1Xnine: 3, QuArrow: 14 },
-      ...{ QuScore: 31, QuHits: 14, QuConfirm: 4, QuSigned: 4, QuClRank: 1 },
+      QuD1Score: 31,
+      QuD1Hits: 14,
+      QuD1Gold: 2,
+      QuD1Xnine: 3,
+      QuArrow: 14,
+      QuScore: 31,
+      QuHits: 14,
+      QuConfirm: 4,
+      QuSigned: 4,
+      QuClRank: 1,
     })
     expect((await beursault().list(7, {})).rows[0]).toEqual(saved)
   })

@@ -169,10 +169,7 @@ inBothEditions((create, db) => {
     ]
     const former = { tieBreak1: 12, tieBreak2: 0, shootOffValue: 0, soArrows: [], closest: false }
     const answer = await results().saveTieBreaks(7, { items })
-    expect(answer).toMatchObject({
-      ...{ ok: true, items: 2 },
-      previous: expect.arrayContaining([{ ...former, QuId: FIRST }]),
-    })
+    expect(answer).toMatchObject({ ok: true, items: 2, previous: expect.arrayContaining([{ ...former, QuId: FIRST }]) })
     expect(await stored()).toMatchObject({ QuGold: 13, QuTieBreaker3: 29, QuTieBreak: 'KLJ' })
     expect(await stored(THIRD)).toMatchObject({ QuGold: 0, QuTieBreaker3: 28, QuTieBreak: '' })
     await set({ QuIrmType: 5 })

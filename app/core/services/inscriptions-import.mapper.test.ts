@@ -7,8 +7,15 @@ const build = (entry: InscriptionsEntry) =>
     competition: { sessions: [{ id: 71 }, { id: 72 }, { id: 73 }], epreuves: [{ code: 'TAE' }] },
     entries: [
       {
-        ...{ status: 'accepted', fftaLicence: ' 0398765B ', archerLastname: 'Dupont', archerFirstname: 'Anne' },
-        ...{ gender: 'F', category: 'S1', division: 'CL', epreuveCode: 'TAE', sessionId: 71 },
+        status: 'accepted',
+        fftaLicence: ' 0398765B ',
+        archerLastname: 'Dupont',
+        archerFirstname: 'Anne',
+        gender: 'F',
+        category: 'S1',
+        division: 'CL',
+        epreuveCode: 'TAE',
+        sessionId: 71,
         ...entry,
       },
     ],

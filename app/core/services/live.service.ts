@@ -164,6 +164,8 @@ export const liveServiceOf = ({
   repositoryFactory: Pick<RepositoryFactory, 'create' | 'settingsOf'>
 }) =>
   createLiveService({
-    ...{ appConfig, saveService, settings: repositoryFactory.settingsOf(LIVE_MODULE) },
+    appConfig,
+    saveService,
+    settings: repositoryFactory.settingsOf(LIVE_MODULE),
     publication: repositoryFactory.create('publication'),
   })

@@ -31,10 +31,7 @@ test('all that is online is known to name somebody against his will, or to be ol
     isStored: () => Promise.resolve(true),
   } as never
   const settings = createSettingsStore(db)
-  const live = createLiveService({
-    ...{ publication, saveService, settings },
-    appConfig: { ...appConfig, runtime: 'web' },
-  })
+  const live = createLiveService({ publication, saveService, settings, appConfig: { ...appConfig, runtime: 'web' } })
   const catalogue = createResultsSyncService({ publication, saveService, settings, appConfig })
   const link = await live.createLive({ ...({} as Parameters<typeof live.createLive>[0]), code: 'CUP' })
 

@@ -17,7 +17,14 @@ export function createSaveStorage(place: string) {
     keep(saves: readonly Save[]) {
       lists.keep(
         saves.map(({ id, domain, name, args, label, user, database, state, error, wasSent }) => ({
-          ...{ id, domain, name, args, label, user, database, wasSent },
+          id,
+          domain,
+          name,
+          args,
+          label,
+          user,
+          database,
+          wasSent,
           state: state === 'refused' ? state : 'waiting',
           error: toRecord(error),
         })),

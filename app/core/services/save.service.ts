@@ -303,7 +303,10 @@ export function createSaveService({ repositories, authService, storage }: Collab
       // Whoever does not wait finds a refusal in the list.
       answer.catch(() => {})
       add({
-        ...{ domain, name, label, shownIn },
+        domain,
+        name,
+        label,
+        shownIn,
         id: `${Date.now()}-${Math.random()}`,
         args: structuredClone(args as Args),
         user: currentUser(),

@@ -36,7 +36,11 @@ test('a newer version is found on the channel that is asked for', async () => {
   offer({ latest: '1.0.1', packageUrl: '/new.zip', more: 1 })
   const state = await create().refreshRemote('dev')
   expect(state).toMatchObject({
-    ...{ currentVersion: '1.0.0', availableVersion: '1.0.1', hasUpdate: true, channel: 'dev', sourceMode: 'remote' },
+    currentVersion: '1.0.0',
+    availableVersion: '1.0.1',
+    hasUpdate: true,
+    channel: 'dev',
+    sourceMode: 'remote',
     manifest: { packageUrl: PACKAGE, more: 1, target: 'web' },
   })
   expect(request.mock.calls[0]![0]).toBe(`${SERVER}/api/manifest.php?target=web&channel=dev`)

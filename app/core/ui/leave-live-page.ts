@@ -56,7 +56,11 @@ export async function confirmLeaving(page: Page, question: ConfirmOptions) {
   } catch (error) {
     const { title, confirmLabel, danger } = question
     return openConfirmDialog({
-      ...{ i18n, title, confirmLabel, danger, isCareful: true },
+      i18n,
+      title,
+      confirmLabel,
+      danger,
+      isCareful: true,
       message: t(
         'live.leave.failed',
         { address, reason: failureText(error, i18n) },

@@ -16,8 +16,13 @@ import { renderProposals } from './proposals.view'
 import { renderRules } from './rules.view'
 
 const NOBODY: ManagedAccount = {
-  ...{ user: '', name: '', enabled: true, authAdmin: false },
-  ...{ rules: [], managed: false, roles: [] },
+  user: '',
+  name: '',
+  enabled: true,
+  authAdmin: false,
+  rules: [],
+  managed: false,
+  roles: [],
 }
 
 interface Values {
@@ -166,7 +171,12 @@ export async function openUser(vm: AccountViewModel, account = NOBODY) {
       const seen = account.managed || getsRoles ? { ...stored, rules: undefined } : stored
       try {
         const saved = await authService.saveUser({
-          ...{ isNew, user, name: name || user, enabled, authAdmin, ...(password && { password }) },
+          isNew,
+          user,
+          name: name || user,
+          enabled,
+          authAdmin,
+          ...(password && { password }),
           ...(!isNew && { was: seen }),
           rules: getsRoles ? [] : rules,
         })

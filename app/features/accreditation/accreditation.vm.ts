@@ -37,10 +37,28 @@ export type Verdict =
 
 /** Stands in for the first person of a competition in which nobody is registered yet. */
 const SAMPLE: Person = {
-  ...{ id: 0, code: '123456A', familyName: 'Martin', givenName: 'Camille', club: 'Arc Club', clubCode: '' },
-  ...{ division: 'CL', klass: 'S1F', category: 'CLS1F', categoryLabel: 'Recurve - Senior 1' },
-  ...{ isAthlete: true, color: '1F4E9E', areas: [true, true, true], star: false, session: 1, target: '12A' },
-  ...{ printed: '', bibPrinted: '', hasPhoto: false, photoTime: '', retake: false, photo: '' },
+  id: 0,
+  code: '123456A',
+  familyName: 'Martin',
+  givenName: 'Camille',
+  club: 'Arc Club',
+  clubCode: '',
+  division: 'CL',
+  klass: 'S1F',
+  category: 'CLS1F',
+  categoryLabel: 'Recurve - Senior 1',
+  isAthlete: true,
+  color: '1F4E9E',
+  areas: [true, true, true],
+  star: false,
+  session: 1,
+  target: '12A',
+  printed: '',
+  bibPrinted: '',
+  hasPhoto: false,
+  photoTime: '',
+  retake: false,
+  photo: '',
 }
 
 export async function createAccreditationViewModel(locator: ServiceLocator) {
@@ -99,8 +117,11 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
   }
 
   const context = (): DrawingContext => ({
-    ...{ compName: state.badges.compName, logo: state.badges.logo, tourCode: state.badges.tourCode },
-    ...{ sessionLabel: t('acc.session', 'Session'), targetLabel: t('acc.target', 'Target') },
+    compName: state.badges.compName,
+    logo: state.badges.logo,
+    tourCode: state.badges.tourCode,
+    sessionLabel: t('acc.session', 'Session'),
+    targetLabel: t('acc.target', 'Target'),
   })
 
   /** Whose card the editor and the list of models show, with a photo if possible. */
@@ -166,7 +187,11 @@ export async function createAccreditationViewModel(locator: ServiceLocator) {
 
     newCard(type: CardType) {
       place.editor = {
-        ...{ type, number: 0, paper: 'A4', categories: [], template: templatesFor(type)[0]!.id },
+        type,
+        number: 0,
+        paper: 'A4',
+        categories: [],
+        template: templatesFor(type)[0]!.id,
         name: type === 'A' ? t('acc.defaultBadgeName', 'Badge') : t('acc.defaultBibName', 'Bibs'),
         options: { ...DEFAULT_OPTIONS, logo: state.badges.logo !== '' },
       }

@@ -64,7 +64,9 @@ export function bindCards(content: HTMLElement, vm: AccreditationViewModel) {
   on<HTMLElement>(content, 'click', '[data-delete-card]', async ({ dataset }) => {
     const card = cardOf(dataset.deleteCard)
     const isMeant = await openConfirmDialog({
-      ...{ i18n, title: card.name, danger: true },
+      i18n,
+      title: card.name,
+      danger: true,
       message: t('acc.confirmDelete', 'Delete this model?'),
       confirmLabel: t('common.delete', 'Delete'),
     })

@@ -51,7 +51,9 @@ export function openImport({ i18n, archersService, toastService }: ArchersViewMo
   const root = createModalRoot('mw-import')
   root.innerHTML = renderFrame(
     {
-      ...{ i18n, id: 'archers-import', title: t('archers.import.title', 'Import federation file') },
+      i18n,
+      id: 'archers-import',
+      title: t('archers.import.title', 'Import federation file'),
       help: {
         label: t('archers.import.help.aria', 'Help'),
         title: t('archers.import.help.title', 'The list of the federation'),

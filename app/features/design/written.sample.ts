@@ -4,8 +4,14 @@ import { writeDay, writeTime } from '../../core/i18n/typed'
 import { html } from '../../core/ui/html'
 
 const ARCHER = {
-  ...{ EnId: 7, EnCode: '0612345K', EnFirstName: 'Lefèvre', EnName: 'Anne', EnDivision: 'CL', EnClass: 'S1F' },
-  ...{ QuTarget: 12, QuLetter: 'A' },
+  EnId: 7,
+  EnCode: '0612345K',
+  EnFirstName: 'Lefèvre',
+  EnName: 'Anne',
+  EnDivision: 'CL',
+  EnClass: 'S1F',
+  QuTarget: 12,
+  QuLetter: 'A',
 }
 
 /** Each thing that screens name again and again, as all of them write it, and what writes it so. */

@@ -7,8 +7,20 @@ const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()
 
 const device = (id: string, values: Partial<Device> = {}) =>
   ({
-    ...{ id, session: 1, target: 1, targetNo: '001A', letter: 'A', lastSeenAt: ago(1), lastScoredAt: null, lastEnd: 1 },
-    ...{ arrowsReceived: 6, arrowsExpected: 72, active: true, deviceCode: id, listedNames: [], clubName: null },
+    id,
+    session: 1,
+    target: 1,
+    targetNo: '001A',
+    letter: 'A',
+    lastSeenAt: ago(1),
+    lastScoredAt: null,
+    lastEnd: 1,
+    arrowsReceived: 6,
+    arrowsExpected: 72,
+    active: true,
+    deviceCode: id,
+    listedNames: [],
+    clubName: null,
     ...values,
   }) as Device
 

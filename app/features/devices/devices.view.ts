@@ -290,10 +290,7 @@ export function bind(container: HTMLElement, vm: DevicesViewModel) {
   createFeatureActionsMenu({
     i18n,
     getItems: () => [
-      ...panelsOf(vm).map(({ id, label, open }) => ({
-        ...{ id, label, hidden: !phone.matches },
-        handler: () => open(vm),
-      })),
+      ...panelsOf(vm).map(({ id, label, open }) => ({ id, label, hidden: !phone.matches, handler: () => open(vm) })),
       {
         id: 'print-codes',
         label: t('devices.actions.printCodes', 'Print the codes of the targets'),

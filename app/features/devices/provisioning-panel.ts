@@ -97,7 +97,11 @@ export async function openProvisioning(vm: DevicesViewModel): Promise<void> {
       // What the form does not show stays as it is stored.
       const change = { ...setup, ...options, ...flags, askSignature: Number(options.askSignature) }
       await service.saveProvisioning({
-        ...{ tournamentId, serverUrl, serverUrlPin, forceQrCodeScanning, usePersonalDevices },
+        tournamentId,
+        serverUrl,
+        serverUrlPin,
+        forceQrCodeScanning,
+        usePersonalDevices,
         setup: change,
       })
       toastService.success(t('devices.feedback.provisioningSaved', 'Provisioning settings saved.'))

@@ -134,7 +134,8 @@ function renderPodium({ entrants }: BracketDetail, i18n: Translator): Html | und
       </ol>
       ${foldOut(
         {
-          ...{ id: 'finals-ranking', title: t('finals.fullRanking', 'Full final ranking') },
+          id: 'finals-ranking',
+          title: t('finals.fullRanking', 'Full final ranking'),
           note: openPlacesText(openPlaces(entrants), i18n) || undefined,
         },
         html`

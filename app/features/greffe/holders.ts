@@ -11,7 +11,12 @@ const capital = (text: string) => text.trim().toUpperCase()
 /** Finds people by what a barcode reader types: a licence, or all that a badge says. */
 export function createHolders({ entries }: Pick<GreffeBundle, 'entries'>, { people }: Pick<GreffeLedger, 'people'>) {
   const badges = entries.map(({ id, code, lastName, firstName, division, cls }) => ({
-    ...{ id, code, familyName: lastName, givenName: firstName, division, klass: cls },
+    id,
+    code,
+    familyName: lastName,
+    givenName: firstName,
+    division,
+    klass: cls,
   }))
 
   return {

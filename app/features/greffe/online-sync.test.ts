@@ -43,7 +43,10 @@ beforeEach(async () => {
 
 test('payments here and there are counted once, however often both are brought together', async () => {
   const entry = (index: number, payment: OnlineEntryPayment = {}) => ({
-    ...{ id: index, fftaLicence: codes[index], paymentStatus: 'pending', priceCents: 1000 },
+    id: index,
+    fftaLicence: codes[index],
+    paymentStatus: 'pending',
+    priceCents: 1000,
     ...payment,
   })
   const paid = { paymentStatus: 'paid', paidAmountCents: 1000, paymentMethod: 'card' }

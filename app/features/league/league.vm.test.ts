@@ -21,12 +21,10 @@ test('a save takes along what a colleague has stored, and leaves what is typed m
     saveService: createSaveService({ repositories: repositoryFactory, authService } as never),
     sessionService: { load: async () => ({ TourId: 1 }) },
     tournamentService: { getTournamentById: async () => ({}), listTournaments: async () => [] },
-    ...{
-      i18n: {},
-      toastService: { openCompetition() {} },
-      featureAccessService: { followCodes() {} },
-      pdfExportService: {},
-    },
+    i18n: {},
+    toastService: { openCompetition() {} },
+    featureAccessService: { followCodes() {} },
+    pdfExportService: {},
   } as unknown as Partial<Services>)
   const vm = (await createLeagueViewModel(locator))!
 
@@ -43,13 +41,17 @@ test('a save takes along what a colleague has stored, and leaves what is typed m
   vm.change({ leagueName: 'Open' })
   vm.change({ categoryPointSettings: { S1: grids(8, 5) }, stages: legs('First') })
   stored = {
-    ...{ ...stored, masterCode: 'B' },
-    ...{ categoryPointSettings: { S1: grids(5, 6), S2: grids(1, 1) }, stages: legs('One', 'Two') },
+    ...stored,
+    masterCode: 'B',
+    categoryPointSettings: { S1: grids(5, 6), S2: grids(1, 1) },
+    stages: legs('One', 'Two'),
   }
   await vm.save()
   expect(stored).toMatchObject({
-    ...{ leagueName: 'Open', masterCode: 'B' },
-    ...{ categoryPointSettings: { S1: grids(8, 6), S2: grids(1, 1) }, stages: legs('First', 'Two') },
+    leagueName: 'Open',
+    masterCode: 'B',
+    categoryPointSettings: { S1: grids(8, 6), S2: grids(1, 1) },
+    stages: legs('First', 'Two'),
   })
   expect(vm.settings().leagueName).toBe('Open 2027')
 

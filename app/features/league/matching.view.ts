@@ -70,7 +70,9 @@ function renderLeg(vm: LeagueViewModel, { order, label, matched, unmatched, writ
         ${unmatched.map((team) => renderTeam(vm, { ...team, name: team.teamName }))}
         ${matched.map((team) =>
           renderTeam(vm, {
-            ...{ ...team, name: team.legTeamName, masterName: team.teamName },
+            ...team,
+            name: team.legTeamName,
+            masterName: team.teamName,
             points: team.qualPoints + team.bracketPoints,
             missingCategory: hasPoints(vm, team) ? undefined : team.categoryKey,
           }),

@@ -9,8 +9,12 @@ import type { Option } from '../../core/ui/form/combobox'
 /** What a printout starts with, as its fields hold it: a choice out of a list is a text, and an open end is empty. */
 export const START = {
   ...PRINT_DEFAULTS,
-  ...{ session: '0', perPage: '2', distance: '0', phase: 'next' },
-  ...{ from: null as number | null, to: null as number | null },
+  session: '0',
+  perPage: '2',
+  distance: '0',
+  phase: 'next',
+  from: null as number | null,
+  to: null as number | null,
 }
 export type Choices = typeof START
 

@@ -26,7 +26,9 @@ export async function createPrintsViewModel(locator: ServiceLocator) {
         ...brackets.map((kind) => kind.overview(tournamentId)),
       ])
       return {
-        ...{ tournament, sessions, events: kinds.flatMap(({ events }) => events) },
+        tournament,
+        sessions,
+        events: kinds.flatMap(({ events }) => events),
         /** Whether somebody opposes the publication of results. */
         hasOpponents: optedOutEntries(privacy).size > 0,
       }

@@ -24,7 +24,10 @@ const card = {
 } as unknown as ArcherRegistrationCard
 
 const wish = (ageClassCode: string, classCode: string, divisionCode: string, targetFaceId = 0): Category => ({
-  ...{ ageClassCode, classCode, divisionCode, targetFaceId },
+  ageClassCode,
+  classCode,
+  divisionCode,
+  targetFaceId,
   subClassCode: '',
 })
 

@@ -194,7 +194,8 @@ export function openImportDialog(vm: RegistrationsViewModel) {
   const root = createModalRoot('registrations-import')
   root.innerHTML = renderFrame(
     {
-      ...{ i18n, id: 'registrations-import-title' },
+      i18n,
+      id: 'registrations-import-title',
       title: t('registrations.import.title', 'Import participants file'),
       help: {
         label: t('registrations.import.help.aria', 'Help'),

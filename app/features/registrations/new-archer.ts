@@ -32,12 +32,10 @@ export function askForNewArcher(vm: RegistrationsViewModel, typed: string): Prom
     i18n,
     title: t('registrations.newArcher.title', 'New archer'),
     values: {
-      ...{
-        lastName: '',
-        firstName: '',
-        archerCode: '',
-        ...(/\d/.test(typed) ? { archerCode: typed.trim() } : readName(typed)),
-      },
+      lastName: '',
+      firstName: '',
+      archerCode: '',
+      ...(/\d/.test(typed) ? { archerCode: typed.trim() } : readName(typed)),
       sex: '',
       birthDate: '',
       club: null as Option | null,

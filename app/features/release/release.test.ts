@@ -37,7 +37,10 @@ test('the next version is higher than all that is published, wherever', async ()
   expect(vm.defaults).toMatchObject({ title: 'marwen_v0.2.10', notesText: '- A\nB' })
   expect(await vm.checkLatestOnlineVersion()).toMatchObject({
     latestVersions: { webDev: '0.2.16', desktopStable: '' },
-    ...{ latestOnlineVersion: '0.2.16', suggestedNextVersion: '0.2.17', version: '0.2.17', title: 'marwen_v0.2.17' },
+    latestOnlineVersion: '0.2.16',
+    suggestedNextVersion: '0.2.17',
+    version: '0.2.17',
+    title: 'marwen_v0.2.17',
   })
   expect(vm.getVersionWarning('0.2.16')).not.toBe('')
   expect(vm.getVersionWarning('0.2.17')).toBe('')
@@ -58,11 +61,9 @@ test('what somebody has typed stays', async () => {
 test('without an answer, the release can still be made', async () => {
   const vm = await create()
   expect(await vm.checkLatestOnlineVersion()).toMatchObject({
-    ...{
-      version: '0.2.10',
-      suggestedNextVersion: '',
-      onlineVersionCheckError: 'Online release manifest is unavailable.',
-    },
+    version: '0.2.10',
+    suggestedNextVersion: '',
+    onlineVersionCheckError: 'Online release manifest is unavailable.',
   })
   expect(warning).toHaveBeenCalledOnce()
 })

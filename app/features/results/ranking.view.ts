@@ -90,15 +90,15 @@ function rankingLists({ state, isBeursault, i18n: { t } }: ResultsViewModel, nam
     })
     .sort((a, b) => a.order - b.order || compareCodes(a.key, b.key))
   const main = categories.map(({ key, label, category: { ranking } }) => ({
-    ...{ key, label, isOther: false },
+    key,
+    label,
+    isOther: false,
     archers: ranking.map(({ entry, rank }): Shown => ({ archer: entry, place: rank })),
   }))
   const others = categories.map(({ key, label, category: { others } }) => ({
-    ...{
-      key: `${key} others`,
-      label: `${label} · ${t('results.center.otherAttempts', 'Other attempts')}`,
-      isOther: true,
-    },
+    key: `${key} others`,
+    label: `${label} · ${t('results.center.otherAttempts', 'Other attempts')}`,
+    isOther: true,
     archers: others.map(
       (archer, index): Shown => ({
         archer,

@@ -172,7 +172,16 @@ export async function createResultsViewModel(locator: ServiceLocator) {
   const isReadOnly = () => !mayWrite || lockedPhase(tournamentId, PHASE)
   const current = () => book.row(state.spot.archer)
   const typing = createScoreTyping({
-    ...{ i18n, saveService, toastService, rules, distances, labels, book, typed, isReadOnly, refresh },
+    i18n,
+    saveService,
+    toastService,
+    rules,
+    distances,
+    labels,
+    book,
+    typed,
+    isReadOnly,
+    refresh,
   })
 
   let noticeEnd: ReturnType<typeof setTimeout> | undefined

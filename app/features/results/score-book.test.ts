@@ -10,7 +10,9 @@ const layout = { DiTournament: 1, DiSession: 1, DiDistance: 1, DiType: 'Q', DiEn
 const rules = {
   tournament: { ToId: 1, ToMaxDistScore: 60, ToGoldsChars: 'KL', ToXNineChars: 'K' },
   distance_info: [rowOf(DistanceInformation, layout)],
-  ...{ events: [], target_faces: [], targets: [] },
+  events: [],
+  target_faces: [],
+  targets: [],
 }
 const archer = (QuId: number, values = {}) =>
   ({ ...rowOf(Qualifications, { QuId, QuSession: 1, ...values }), IrmShowRank: 1 }) as unknown as ScoreRow

@@ -77,7 +77,10 @@ export function createScoreTyping(context: Typing) {
   const cardOf = (archer: ScoreRow): SumCard => {
     const { limitsOf, letters } = cardRules(rules, archer)
     return {
-      ...{ archer: archer.QuId, name: nameOf(archer), numbers: archer, letters },
+      archer: archer.QuId,
+      name: nameOf(archer),
+      numbers: archer,
+      letters,
       isShot(column) {
         const distance = distanceOf(column)
         if (!distance) return archer.QuScore > 0 || hasDistanceScores(archer)
@@ -126,7 +129,9 @@ export function createScoreTyping(context: Typing) {
   function enterArrow(archer: ScoreRow, distance: Distance, place: number, letter: string) {
     const before = archer[`QuD${distance}Arrowstring`][place - 1]?.trim() ?? ''
     book.enterArrow({
-      ...{ QuId: archer.QuId, serie: distance, arrows: { [place]: letter } },
+      QuId: archer.QuId,
+      serie: distance,
+      arrows: { [place]: letter },
       was: {
         arrows: { [place]: before },
         typedScore: typedScoreOf(archer, distance),

@@ -43,7 +43,8 @@ const shown = {
 const isBye = ({ sides }: PoolMatch) => sides.some((side) => side.isBye)
 
 export const formatOf = ({ ends, mostAnEnd, scoreMode }: PoolMatches): PoolFormat => ({
-  ...{ ends, mostAnEnd },
+  ends,
+  mostAnEnd,
   isOfSets: scoreMode === 1,
 })
 

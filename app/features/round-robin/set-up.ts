@@ -66,8 +66,15 @@ export function withDrawn(found: PoolTeams, { groups }: PoolStandings): PoolTeam
     .flatMap(({ standings }) => standings)
     .filter(({ teamId }) => !known.has(teamId))
     .map(({ teamId, teamName, teamCode }) => ({
-      ...{ key: poolTeamKey(teamId), teamId, subTeam: 0, code: teamCode, name: teamName || teamCode },
-      ...{ archers: 0, missing: 0, qualScore: 0, qualRank: 0 },
+      key: poolTeamKey(teamId),
+      teamId,
+      subTeam: 0,
+      code: teamCode,
+      name: teamName || teamCode,
+      archers: 0,
+      missing: 0,
+      qualScore: 0,
+      qualRank: 0,
     }))
   return { ...found, teams: [...found.teams, ...others] }
 }

@@ -47,8 +47,12 @@ export async function createRunArcheryViewModel(locator: ServiceLocator) {
   const service = locator.get('repositoryFactory').create('runArchery')
   /** What is shown: people choose it anew each time that they come. */
   const view = {
-    ...{ tab: tabIn(location.hash), event: '', phase: 0 },
-    ...{ selected: '', search: '', onlyOut: false },
+    tab: tabIn(location.hash),
+    event: '',
+    phase: 0,
+    selected: '',
+    search: '',
+    onlyOut: false,
     /** In which field the last time was typed, where the next one goes too. */
     timeField: 'running' as TimeField,
     imported: undefined as { imported: number; errors: string[] } | undefined,

@@ -77,7 +77,9 @@ function addDocument({ i18n, resultsSync }: TournamentViewModel, token: string) 
       if (file.size > RESULTS_DOCUMENT_MAX_BYTES) throw new Error(tooLarge(i18n))
       const bytes = new Uint8Array(await file.arrayBuffer())
       return resultsSync.addFile(token, {
-        ...{ title, bytes, fileName: file.name },
+        title,
+        bytes,
+        fileName: file.name,
         mimeType: file.type || 'application/octet-stream',
       })
     },

@@ -32,7 +32,9 @@ function arrowGrid(vm: CardsViewModel, card: QualificationContext, own: Distance
     const save = saves.find(({ args: [change] }) => index + 1 in arrowsIn(change))
     const refused = save?.state === 'refused' ? arrowsIn(save.args[0])[index + 1] : undefined
     return {
-      ...{ row, column, value: printOf(refused ?? own.arrowString[index] ?? '') },
+      row,
+      column,
+      value: printOf(refused ?? own.arrowString[index] ?? ''),
       label: t('results.grid.arrow', { end: row + 1, arrow: column + 1 }, 'End {end}, arrow {arrow}'),
       disabled,
       state: save && stateOf(save),
@@ -68,7 +70,11 @@ function totalGrid(vm: CardsViewModel, card: QualificationContext): CardGrid {
       const isWrong = vm.sums.isWrong(sum, name)
       const limit = vm.sums.limitOf(sum, name)
       return {
-        ...{ row: 0, column, label: labels[column]!, value: vm.sums.textOf(sum, name), disabled },
+        row: 0,
+        column,
+        label: labels[column]!,
+        value: vm.sums.textOf(sum, name),
+        disabled,
         ...(typed[name] && { state: 'unsaved' }),
         ...(isWrong && { state: 'wrong' }),
         note: isWrong ? t('results.pad.tooMuch', { limit }, 'At most {limit} here.') : question,

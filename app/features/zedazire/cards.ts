@@ -82,7 +82,9 @@ export function sumCard(card: QualificationContext, own: DistanceCard): SumCard 
   const numbers = [own.score, own.gold, own.xnine]
   const layout = { ends: own.ends, arrows: own.arrowsPerEnd }
   return {
-    ...{ archer: card.qualificationId, name: `${card.place} ${card.listedName}`, letters: card.counting },
+    archer: card.qualificationId,
+    name: `${card.place} ${card.listedName}`,
+    letters: card.counting,
     numbers: Object.fromEntries(sumColumns(own).map((column, index) => [column, numbers[index]])),
     isShot: () => own.status !== 'empty' && !card.typedTotal,
     limitsOf: () => scoreLimits({ ToMaxDistScore: own.mostPoints }, layout),

@@ -107,7 +107,10 @@ export function createCardsViewModel(locator: ServiceLocator, followed: Followed
       return save({ qualificationId, distance, arrows: {}, was: { typedScore, typedTotal } })
     }
     save({
-      ...{ qualificationId, distance, score: points, confirm },
+      qualificationId,
+      distance,
+      score: points,
+      confirm,
       ...(golds !== undefined && { gold: Number(golds) }),
       ...(xnines !== undefined && { xnine: Number(xnines) }),
       was: { score: wasScore, gold: wasGold, xnine: wasXnine, typedTotal },

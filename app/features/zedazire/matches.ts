@@ -13,7 +13,10 @@ function matchScreen(vm: MatchesViewModel, read: BracketDetail, duel: MatchDuel)
   let detail = read
 
   return {
-    ...{ i18n, tournamentId, user, saveService },
+    i18n,
+    tournamentId,
+    user,
+    saveService,
     brackets: () => bracketsWith(detail, vm.waitingScores()),
     detail: () => detail,
     entrant: (athlete) => detail.entrants.find(({ id }) => id === athlete),

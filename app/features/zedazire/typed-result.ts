@@ -35,7 +35,12 @@ export function resultRequest(
   const entered = readResult(typed, standingIn(duel), { format, most: MOST_POINTS, hasStatus })
   if (typeof entered === 'string') return entered
   return {
-    ...{ teamEvent, eventCode, pairBase, confirm: true, mode: 'result', sides: entered },
+    teamEvent,
+    eventCode,
+    pairBase,
+    confirm: true,
+    mode: 'result',
+    sides: entered,
     was: {
       mode: 'result',
       sides: sides.map(({ matchNo, tie, ...side }) => ({ matchNo, score: side[scoreField], tie })),

@@ -18,32 +18,42 @@ const i18n = { t: (_key: string, ...more: unknown[]) => String(more.at(-1)) }
 
 const entrantsOf = ({ individuals }: FinalsState) =>
   [...individuals].map(([id, { IndRank, IndRankFinal }], index) => ({
-    ...{
-      id,
-      rank: IndRank,
-      place: IndRank,
-      finalRank: IndRankFinal,
-      withdrawn: false,
-      clubCode: '1',
-      score: 600 - index,
-    },
-    ...{ familyName: FAMILY_NAMES[index % FAMILY_NAMES.length]!, givenName: WOMEN[index % WOMEN.length]! },
+    id,
+    rank: IndRank,
+    place: IndRank,
+    finalRank: IndRankFinal,
+    withdrawn: false,
+    clubCode: '1',
+    score: 600 - index,
+    familyName: FAMILY_NAMES[index % FAMILY_NAMES.length]!,
+    givenName: WOMEN[index % WOMEN.length]!,
     club: 'Compagnie d’Arc',
   })) as BracketEntrant[]
 
 /** What the store answers of an event. */
 const detailOf = (state: FinalsState): BracketDetail => ({
-  ...{ team: false, event: state.event, locRule: '', startDate: '', keypad: targetKeypad(), face: null, grids: [] },
+  team: false,
+  event: state.event,
+  locRule: '',
+  startDate: '',
+  keypad: targetKeypad(),
+  face: null,
+  grids: [],
   finals: [...state.finals.values()].map((row) => ({ ...row })),
   entrants: entrantsOf(state),
   pendingTies: [],
   classification: treeOf(state)
     .slice(1)
     .map(({ event, finals }) => ({
-      ...{ event, isLevel: false, from: windowOf(event).first, to: windowOf(event).last },
+      event,
+      isLevel: false,
+      from: windowOf(event).first,
+      to: windowOf(event).last,
       finals: [...finals.values()].map((row) => ({ ...row })),
     })),
-  ...{ shotMatches: 1, rankingChanged: false, unfinished: [] },
+  shotMatches: 1,
+  rankingChanged: false,
+  unfinished: [],
 })
 
 /** The screen of an event whose first round is being shot, with its matches for every place. */
@@ -51,16 +61,30 @@ async function openScreen(archers: number) {
   const state = drawnBracketOf(archers / 2, archers, { places: archers })
   playRound(state, archers / 2)
   const event: BracketSummary = {
-    ...{ code: 'MAIN', name: 'Women', parent: '', team: false, matchMode: 1, status: 'running', openPlaces: '' },
-    ...{ firstPhase: archers / 2, firstQualified: 1, numQualified: archers },
-    ...{ registered: archers, entrants: archers, ranked: archers, pendingTies: 0 },
+    code: 'MAIN',
+    name: 'Women',
+    parent: '',
+    team: false,
+    matchMode: 1,
+    status: 'running',
+    openPlaces: '',
+    firstPhase: archers / 2,
+    firstQualified: 1,
+    numQualified: archers,
+    registered: archers,
+    entrants: archers,
+    ranked: archers,
+    pendingTies: 0,
   }
   const brackets = { overview: async () => ({ events: [event] }), detail: async () => detailOf(state) }
   const repositoryFactory = { create: () => brackets } as never
   const authService = { getState: () => ({ user: null }) } as never
   const vm = (await createViewModel(
     createServiceLocator<Services>({
-      ...{ repositoryFactory, authService, i18n: i18n as never, toastService: createToastService({ i18n }) },
+      repositoryFactory,
+      authService,
+      i18n: i18n as never,
+      toastService: createToastService({ i18n }),
       saveService: createSaveService({ repositories: repositoryFactory, authService }),
       sessionService: { load: async () => ({ TourId: 1 }) } as never,
       tournamentService: { getTournamentById: async () => ({ ToCode: 'CUP', ToName: 'Cup' }) } as never,

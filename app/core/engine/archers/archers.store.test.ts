@@ -4,8 +4,18 @@ import { insertRows } from '../../db/statements'
 import { createArchersStore } from './archers.store'
 
 const archer = (LueCode: string, LueFamilyName: string, LueName: string, others = {}) => ({
-  ...{ LueCode, LueIocCode: 'FRA', LueDivision: '', LueClass: '', LueFamilyName, LueName, LueStatus: 1, LueDefault: 1 },
-  ...{ LueCountry: '0751', LueCoDescr: "Compagnie d'Arc de Nîmes", LueNameOrder: 1, ...others },
+  LueCode,
+  LueIocCode: 'FRA',
+  LueDivision: '',
+  LueClass: '',
+  LueFamilyName,
+  LueName,
+  LueStatus: 1,
+  LueDefault: 1,
+  LueCountry: '0751',
+  LueCoDescr: "Compagnie d'Arc de Nîmes",
+  LueNameOrder: 1,
+  ...others,
 })
 
 describe.each(DIALECTS)('the licence base on %s', (dialect) => {

@@ -92,8 +92,12 @@ const readAvailable = async (db: Database, tournamentId: number) => {
       return { ...ceremony, isMain: !parent && !isHalf(event), isShot: isShot(event) }
     }),
     ...categories.map(({ division, klass, divisionName, className }) => ({
-      ...{ event: division + klass, finEvent: 0, team: 0 },
-      ...{ name: `${divisionName} - ${className}`, isMain: true, isShot: true },
+      event: division + klass,
+      finEvent: 0,
+      team: 0,
+      name: `${divisionName} - ${className}`,
+      isMain: true,
+      isShot: true,
     })),
   ].map((ceremony) => ({ ...ceremony, key: ceremonyKey(ceremony) }))
 }
@@ -126,7 +130,11 @@ async function readConfig(db: Database, tournamentId: number): Promise<AwardsCon
     const id = { event: row.AwEvent, finEvent: row.AwFinEvent, team: row.AwTeam }
     const key = ceremonyKey(id)
     return {
-      ...{ ...id, key, order: row.AwOrder, positions: row.AwPositions, nameTrans: row.AwEventTrans },
+      ...id,
+      key,
+      order: row.AwOrder,
+      positions: row.AwPositions,
+      nameTrans: row.AwEventTrans,
       name: known.find((each) => each.key === key)?.name ?? row.AwEvent,
       included: row.AwGroup !== 0 && row.AwUnrewarded === 0,
       awarders: presentingIn(row.AwAwarderGrouping),
@@ -173,7 +181,9 @@ export interface CeremonyPatch {
 
 /** What somebody has decided of a ceremony. A prize that nobody presents is named, too: by now, somebody may. */
 export const decidedOf = ({ positions, nameTrans, included, awarders }: Ceremony) => ({
-  ...{ positions, nameTrans, included },
+  positions,
+  nameTrans,
+  included,
   awarders: Object.fromEntries(PRIZES.map((prize) => [prize, awarders[prize] ?? 0])),
 })
 export type DecidedCeremony = ReturnType<typeof decidedOf>

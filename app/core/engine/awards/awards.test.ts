@@ -28,8 +28,16 @@ test('a value stands where the text has room for it, whatever signs it holds', (
 })
 
 const ceremony: Ceremony = {
-  ...{ event: 'R', finEvent: 1, team: 0, key: 'R|1|0', name: 'Recurve', nameTrans: '', positions: '1,2,3', order: 1 },
-  ...{ included: true, awarders: { 1: 1, S: 2 } },
+  event: 'R',
+  finEvent: 1,
+  team: 0,
+  key: 'R|1|0',
+  name: 'Recurve',
+  nameTrans: '',
+  positions: '1,2,3',
+  order: 1,
+  included: true,
+  awarders: { 1: 1, S: 2 },
 }
 const config: AwardsConfig = {
   options: { representCountry: true, playAnthem: true, secondLanguage: true, swapLanguages: false },
@@ -43,7 +51,11 @@ const config: AwardsConfig = {
   available: [],
 }
 const result = (rank: number, values: Partial<CeremonyResult> = {}): CeremonyResult => ({
-  ...{ rank, name: `N${rank}`, club: 'France', team: false, country: 'France' },
+  rank,
+  name: `N${rank}`,
+  club: 'France',
+  team: false,
+  country: 'France',
   ...values,
 })
 

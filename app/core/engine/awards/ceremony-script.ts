@@ -68,7 +68,9 @@ function textOf(ceremony: Ceremony, results: readonly CeremonyResult[], config: 
   const special = winner && presenterOf('S')
   const { name, nameTrans, key, order } = ceremony
   return {
-    ...{ key, order, title: name },
+    key,
+    order,
+    title: name,
     isBeforeFinals: placed.some(({ isBeforeFinals }) => isBeforeFinals),
     openTies: openTies(results, placed),
     intro: say('intro', name, nameTrans || name),
@@ -77,7 +79,9 @@ function textOf(ceremony: Ceremony, results: readonly CeremonyResult[], config: 
       return presenter ? [sayName(text, presenter)] : []
     }),
     places: placed.map(({ rank, name, archers, club, team }) => ({
-      ...{ rank, name, ...(archers && { archers }) },
+      rank,
+      name,
+      ...(archers && { archers }),
       medal: MEDALS[rank] ? say(MEDALS[rank]) : both(String(rank), String(rank)),
       ...(options.representCountry && club && { representing: say(team ? 'representingTeam' : 'representing', club) }),
     })),
@@ -114,9 +118,14 @@ export const resultsOf =
       if (!event) return []
       const isBeforeFinals = awaitsFinals(event)
       return podium(event).map(({ rank, name, club, clubName, clubCode, openFrom }) => ({
-        ...{ rank, name, club: clubName, team: event.team, archers: event.team ? club : '' },
+        rank,
+        name,
+        club: clubName,
+        team: event.team,
+        archers: event.team ? club : '',
         country: countryOf(clubCode, clubName),
-        ...{ isBeforeFinals, openFrom },
+        isBeforeFinals,
+        openFrom,
       }))
     }
     if (team) return []

@@ -123,7 +123,8 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     expect(saved.categories[2]!.areas.flatMap((isOpen, zone) => (isOpen ? [zone] : []))).toEqual([3])
     const late = { code: 'OFHE', color: 'C0392B', was: { color: '1E8C5A' } }
     await expect(store.saveCategories(1, { categories: [late] })).rejects.toMatchObject({
-      ...{ code: 'CHANGED_MEANWHILE', stored: { color: '7B3FA0' } },
+      code: 'CHANGED_MEANWHILE',
+      stored: { color: '7B3FA0' },
     })
 
     await store.saveAreaNames(1, { names: { 3: ' Jury ', 4: 'x'.repeat(31) }, was: { names: { 3: areaNames[3]! } } })
@@ -217,7 +218,9 @@ describe.each(DIALECTS)('badges on %s', (dialect) => {
     const model = { type: 'A', number: 1 }
     await store.saveCard(1, { ...model, options: { title: 'Final' }, was: { options: { title: 'Cup' } } })
     const { cards } = await store.saveCard(1, {
-      ...{ ...model, name: 'Archers', options: { photo: false } },
+      ...model,
+      name: 'Archers',
+      options: { photo: false },
       was: { name: 'Everybody', options: { photo: true } },
     })
     expect(cards).toMatchObject([

@@ -64,7 +64,10 @@ async function readState(db: Database, tournamentId: number) {
     tourCode: tournament?.ToCode ?? '',
     compName: tournament?.ToName ?? '',
     logo: ianseoImageDataUri(tournament?.ToImgL),
-    ...{ cards, categories, areaNames, stats },
+    cards,
+    categories,
+    areaNames,
+    stats,
   }
 }
 export type AccreditationState = Awaited<ReturnType<typeof readState>>
@@ -74,10 +77,7 @@ export type CategoryChange = Change<
   Partial<Omit<BadgeCategory, 'areas'>> & { areas?: readonly boolean[] | Readonly<Record<number, boolean>> }
 >
 
-const NEW_CATEGORY = {
-  ...{ color: '', isAthlete: false, areas: [], star: false },
-  ...{ transport: 0, accommodation: 0, meal: 0 },
-}
+const NEW_CATEGORY = { color: '', isAthlete: false, areas: [], star: false, transport: 0, accommodation: 0, meal: 0 }
 
 /** Categories as they will be, each beside what it was. */
 function changedCategories(changes: readonly CategoryChange[], categories: readonly BadgeCategory[]) {
@@ -95,10 +95,14 @@ type ChangedCategory = ReturnType<typeof changedCategories>[number]
 
 const colorsRow = (tournamentId: number, category: ChangedCategory) =>
   rowOf(AccColors, {
-    ...{ AcTournament: tournamentId, AcDivClass: category.code, AcColor: hex(category.color) },
-    ...{ AcIsAthlete: Number(Boolean(category.isAthlete)), AcAreaStar: Number(Boolean(category.star)) },
+    AcTournament: tournamentId,
+    AcDivClass: category.code,
+    AcColor: hex(category.color),
+    AcIsAthlete: Number(Boolean(category.isAthlete)),
+    AcAreaStar: Number(Boolean(category.star)),
     ...Object.fromEntries(category.areas.map((isOpen, zone) => [areaColumn(zone), Number(isOpen)])),
-    ...{ AcTransport: Number(category.transport) || 0, AcAccomodation: Number(category.accommodation) || 0 },
+    AcTransport: Number(category.transport) || 0,
+    AcAccomodation: Number(category.accommodation) || 0,
     AcMeal: Number(category.meal) || 0,
   })
 

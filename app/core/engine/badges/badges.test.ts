@@ -10,9 +10,22 @@ import { cardElements, findTemplate, TEMPLATES } from './templates'
 
 const context: DrawingContext = { compName: 'Grand Prix', logo: '', tourCode: 'GP26' }
 const anne: Partial<Person> = {
-  ...{ id: 1, code: '123456', familyName: 'de la tour-dupré', givenName: 'anne', club: 'Arc Club', clubCode: '7' },
-  ...{ division: 'R', klass: 'SH', category: 'RSH', categoryLabel: 'Recurve Senior', color: '1F4E9E' },
-  ...{ areas: [true, false, false, true], star: false, session: 2, target: '012A', hasPhoto: true },
+  id: 1,
+  code: '123456',
+  familyName: 'de la tour-dupré',
+  givenName: 'anne',
+  club: 'Arc Club',
+  clubCode: '7',
+  division: 'R',
+  klass: 'SH',
+  category: 'RSH',
+  categoryLabel: 'Recurve Senior',
+  color: '1F4E9E',
+  areas: [true, false, false, true],
+  star: false,
+  session: 2,
+  target: '012A',
+  hasPhoto: true,
 }
 
 test.each([
@@ -214,14 +227,14 @@ test('prints everybody by the model of his category, and says who has none', () 
     ...({ ...anne, id: index + 1, category, printed: '', bibPrinted: 'yes' } as Person),
   }))
   const model = (number: number, type: 'A' | 'Q', template: string, ...categories: string[]) => ({
-    ...{ number, type, template, categories },
+    number,
+    type,
+    template,
+    categories,
   })
   const cards = [model(1, 'A', 'badge-card', 'RSH'), model(2, 'A', '', 'RSF'), model(1, 'Q', 'bib-a5')]
   const run = (filter = {}) => planPrintRun([first!, second!, third!], cards, { notPrinted: true, ...filter })
-  expect(run()).toEqual({
-    ...{ type: 'A', count: 2, without: 1 },
-    groups: [{ card: cards[0], people: [first, third] }],
-  })
+  expect(run()).toEqual({ type: 'A', count: 2, without: 1, groups: [{ card: cards[0], people: [first, third] }] })
   expect(run({ card: 'Q-1' })).toMatchObject({ type: 'Q', count: 0 })
   expect(run({ card: 'Q-1', notPrinted: false }).groups[0]!.people).toHaveLength(3)
 })

@@ -82,7 +82,9 @@ export async function readCards(db: Database, tournamentId: number): Promise<Car
     const stored = own.map(`Card-${key}`)
     const isOwn = `Card-${key}` in own.texts
     return {
-      ...{ type: IcType as CardType, number: IcNumber, name: IcName },
+      type: IcType as CardType,
+      number: IcNumber,
+      name: IcName,
       template: String(stored.template ?? ''),
       options: cleanOptions(stored.options),
       paper: isOwn ? paperOf(stored.paper) : paperOf(isOnePerPage(IcSettings) && 'card'),
@@ -118,8 +120,10 @@ function givenLayout(type: CardType, template: string, settings: Fields, element
   return {
     settings: {
       ...cardSettings(width, height, 'card'),
-      ...{ PaperWidth: numberIn(settings.PaperWidth), PaperHeight: numberIn(settings.PaperHeight) },
-      ...{ OffsetX: offsetsIn(settings.OffsetX), OffsetY: offsetsIn(settings.OffsetY) },
+      PaperWidth: numberIn(settings.PaperWidth),
+      PaperHeight: numberIn(settings.PaperHeight),
+      OffsetX: offsetsIn(settings.OffsetX),
+      OffsetY: offsetsIn(settings.OffsetY),
     },
     elements: elements.map((element) => ({
       ...element,
@@ -185,7 +189,9 @@ export function cardStatements(
   const { type, name, template, options, paper, categories } = card
   const text = new TextEncoder()
   const rows = ianseoElements(elements).map(({ IceContent, ...element }) => ({
-    ...{ IceTournament: tournamentId, IceCardType: type, IceCardNumber: number },
+    IceTournament: tournamentId,
+    IceCardType: type,
+    IceCardNumber: number,
     ...element,
     IceContent: text.encode(IceContent),
   }))
@@ -193,8 +199,13 @@ export function cardStatements(
     ...cardRemoval(db, tournamentId, type, number),
     ...insertRows('IdCards', [
       {
-        ...{ IcTournament: tournamentId, IcType: type, IcNumber: number, IcName: name, IcPage: 1 },
-        ...{ IcBackground: new Uint8Array(), IcSettings: serializeFlat(settings) },
+        IcTournament: tournamentId,
+        IcType: type,
+        IcNumber: number,
+        IcName: name,
+        IcPage: 1,
+        IcBackground: new Uint8Array(),
+        IcSettings: serializeFlat(settings),
       },
     ]),
     ...insertRows('IdCardElements', rows),

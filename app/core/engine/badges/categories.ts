@@ -61,7 +61,10 @@ export async function readCategories(db: Database, tournamentId: number): Promis
   const colorsOf = new Map(colors.map((row) => [folded(row.AcDivClass), row]))
 
   const known = found.map(({ EnDivision, EnClass, people, athletes }) => ({
-    ...{ EnDivision, EnClass, people: Number(people), hasAthletes: Number(athletes) > 0 },
+    EnDivision,
+    EnClass,
+    people: Number(people),
+    hasAthletes: Number(athletes) > 0,
     division: divisionOf.get(folded(EnDivision)),
     klass: classOf.get(folded(EnClass)),
   }))
@@ -77,14 +80,19 @@ export async function readCategories(db: Database, tournamentId: number): Promis
     const row = colorsOf.get(folded(EnDivision + EnClass))
     const label = [division?.DivDescription || EnDivision, klass?.ClDescription || EnClass]
     return {
-      ...{ code: EnDivision + EnClass, division: EnDivision, klass: EnClass, count: people },
+      code: EnDivision + EnClass,
+      division: EnDivision,
+      klass: EnClass,
+      count: people,
       label: label.filter(Boolean).join(' - '),
       isAthlete: row ? row.AcIsAthlete === 1 : hasAthletes,
       color: row ? hex(row.AcColor) : PALETTE[place % PALETTE.length]!,
       saved: row !== undefined,
       areas: row ? areasIn(row) : DEFAULT_AREAS.map((_, zone) => hasAthletes && zone < FIRST_ZONES),
       star: row?.AcAreaStar === 1,
-      ...{ transport: row?.AcTransport ?? 0, accommodation: row?.AcAccomodation ?? 0, meal: row?.AcMeal ?? 0 },
+      transport: row?.AcTransport ?? 0,
+      accommodation: row?.AcAccomodation ?? 0,
+      meal: row?.AcMeal ?? 0,
     }
   })
 }

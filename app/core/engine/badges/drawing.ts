@@ -130,7 +130,11 @@ export function zoneSquares({ x, y, w, h, zones, align }: Extract<BadgeItem, { k
   const side = Math.min(h, (w - gaps) / zones.length)
   const start = x + (align === 1 ? (w - zones.length * side - gaps) / 2 : 0)
   return zones.map((zone, index) => ({
-    ...{ zone, x: start + index * (side + ZONE_GAP), y: y + (h - side) / 2, w: side, h: side },
+    zone,
+    x: start + index * (side + ZONE_GAP),
+    y: y + (h - side) / 2,
+    w: side,
+    h: side,
   }))
 }
 

@@ -69,9 +69,12 @@ export async function scanBadge(
   const [person = match] = await readPeople(db, tournamentId, { photos: true, ids: [match.id] })
   const allowed = zone < 0 || person.star || Boolean(person.areas[zone])
   const passage = {
-    ...{ GLEntry: person.id, GLDateTime: DATE_TIME.test(at) ? at : localSqlDateTime(), GLTournament: tournamentId },
+    GLEntry: person.id,
+    GLDateTime: DATE_TIME.test(at) ? at : localSqlDateTime(),
+    GLTournament: tournamentId,
     GLIP: address.replace(/^::ffff:/, '').slice(0, LONGEST_ADDRESS),
-    ...{ GLDirection: allowed ? (direction < 0 ? -1 : 1) : 0, GLStatus: Number(allowed) },
+    GLDirection: allowed ? (direction < 0 ? -1 : 1) : 0,
+    GLStatus: Number(allowed),
   }
   const { GLEntry, GLDateTime, GLDirection } = passage
   const told = 'SELECT 1 FROM GateLog WHERE GLTournament = ? AND GLEntry = ? AND GLDateTime = ? AND GLDirection = ?'
@@ -99,7 +102,10 @@ export async function readGate(db: Database, tournamentId: number) {
   return {
     inside,
     last: rows.map((row) => ({
-      ...{ id: row.GLEntry, when: row.GLDateTime, direction: row.GLDirection, allowed: row.GLStatus === 1 },
+      id: row.GLEntry,
+      when: row.GLDateTime,
+      direction: row.GLDirection,
+      allowed: row.GLStatus === 1,
       name: listedName(row.EnFirstName, row.EnName),
     })),
   }

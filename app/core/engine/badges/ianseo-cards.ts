@@ -14,9 +14,16 @@ export const serializeFlat = (record: object): string =>
 export function cardSettings(width: number, height: number, paper: Paper = 'A4') {
   const { paperW, paperH, xs, ys } = sheetLayout(width, height, paper)
   return {
-    ...{ Width: width, Height: height, PaperWidth: paperW, PaperHeight: paperH },
-    ...{ OffsetX: xs.join(';'), OffsetY: ys.join(';') },
-    ...{ IdBgX: 0, IdBgY: 0, IdBgW: width, IdBgH: height },
+    Width: width,
+    Height: height,
+    PaperWidth: paperW,
+    PaperHeight: paperH,
+    OffsetX: xs.join(';'),
+    OffsetY: ys.join(';'),
+    IdBgX: 0,
+    IdBgY: 0,
+    IdBgW: width,
+    IdBgH: height,
   }
 }
 export type CardSettings = ReturnType<typeof cardSettings>
@@ -24,7 +31,10 @@ export type CardSettings = ReturnType<typeof cardSettings>
 const place = (millimetres: unknown) => tenths(Number(millimetres) || 0)
 
 const optionsOf = ({ x, y, w, h, size, bold, color, align, bg, bgCategory }: Partial<CardElement>) => ({
-  ...{ X: place(x), Y: place(y), W: place(w), H: place(h) },
+  X: place(x),
+  Y: place(y),
+  W: place(w),
+  H: place(h),
   Font: bold ? 'arialbd' : 'arial',
   Col: `#${hex(color, '000000')}`,
   BackCol: bg && !bgCategory ? `#${hex(bg)}` : '',
@@ -36,9 +46,11 @@ const optionsOf = ({ x, y, w, h, size, bold, color, align, bg, bgCategory }: Par
 /** The rows of a card's elements, without the columns that say which card it is. */
 export const ianseoElements = (elements: readonly Partial<CardElement>[]) =>
   elements.map((element, index) => ({
-    ...{ IceOrder: index + 1, IceNewOrder: index + 1 },
+    IceOrder: index + 1,
+    IceNewOrder: index + 1,
     IceType: element.type ?? '',
     IceContent: String(element.content ?? '').trim(),
-    ...{ IceMimeType: '', IceCardPage: 1 },
+    IceMimeType: '',
+    IceCardPage: 1,
     IceOptions: serializeFlat(optionsOf(element)),
   }))

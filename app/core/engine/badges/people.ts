@@ -116,8 +116,13 @@ export const zonesOf = ({ areas = [], star }: Pick<Partial<Person>, 'areas' | 's
 
 /** What of somebody a printed card is out of date by once it changes. */
 const shownOf = (person: Person) => ({
-  ...{ code: person.code, familyName: person.familyName, givenName: person.givenName },
-  ...{ club: person.club, category: person.category, photo: person.photoTime, zones: zonesOf(person).join() },
+  code: person.code,
+  familyName: person.familyName,
+  givenName: person.givenName,
+  club: person.club,
+  category: person.category,
+  photo: person.photoTime,
+  zones: zonesOf(person).join(),
   place: [person.session, person.target].join(),
 })
 export type Shown = Partial<ReturnType<typeof shownOf>>

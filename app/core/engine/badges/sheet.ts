@@ -30,7 +30,9 @@ export function sheetLayout(width: number, height: number, paper: Paper | string
     { ...sheet, margin: 0, gap: 0 },
   ])
   const layouts = tries.map(({ paperW, paperH, margin, gap }) => ({
-    ...{ paperW, paperH, gap },
+    paperW,
+    paperH,
+    gap,
     columns: fitting(paperW, width, margin, gap),
     rows: fitting(paperH, height, margin, gap),
   }))

@@ -33,11 +33,21 @@ type Placed = readonly [x: number, y: number, w: number, h: number]
 type Look = Partial<Omit<CardElement, 'type' | 'x' | 'y' | 'w' | 'h'>>
 
 const PLAIN: Required<Look> = {
-  ...{ size: 10, bold: false, color: '000000', align: 0, content: '', bg: '', bgCategory: false },
+  size: 10,
+  bold: false,
+  color: '000000',
+  align: 0,
+  content: '',
+  bg: '',
+  bgCategory: false,
 }
 
 const element = (type: ElementType, [x, y, w, h]: Placed, look: Look = {}): CardElement => ({
-  ...{ type, x, y, w, h },
+  type,
+  x,
+  y,
+  w,
+  h,
   ...PLAIN,
   ...look,
 })

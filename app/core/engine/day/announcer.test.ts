@@ -8,8 +8,21 @@ import type { ParticipantRow } from './participants'
 
 const archer = (id: number, classRank: number, score: number, change: Partial<ParticipantRow> = {}) =>
   ({
-    ...{ id, classRank, score, name: `N${id}`, club: 'Arc', code: `L${id}`, target: '', gold: 0, xnine: 0, irm: 0 },
-    ...{ category: 'CLS1F', divisionLabel: 'Recurve', classLabel: 'Women', session: 1, status: 0 },
+    id,
+    classRank,
+    score,
+    name: `N${id}`,
+    club: 'Arc',
+    code: `L${id}`,
+    target: '',
+    gold: 0,
+    xnine: 0,
+    irm: 0,
+    category: 'CLS1F',
+    divisionLabel: 'Recurve',
+    classLabel: 'Women',
+    session: 1,
+    status: 0,
     ...change,
   }) as ParticipantRow
 

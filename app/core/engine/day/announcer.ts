@@ -35,7 +35,16 @@ export const categoryLabel = ({
   categoryName({ DivDescription: divisionLabel }, { ClDescription: classLabel }) || category
 
 const rowOf = ({ id, classRank: rank, name, club, target, honours, score, gold, xnine, irm }: Archer) => ({
-  ...{ id, rank, name, club, target, honours, score, gold, xnine, irm },
+  id,
+  rank,
+  name,
+  club,
+  target,
+  honours,
+  score,
+  gold,
+  xnine,
+  irm,
 })
 export type BoardRow = ReturnType<typeof rowOf>
 

@@ -18,7 +18,9 @@ export interface BackNumber {
 export const targetBackNumbers = (startList: ReturnType<typeof startListBySession>, t: Translate): BackNumber[] =>
   startList.flatMap(({ session, targets, unplaced }) =>
     [...targets.flatMap(({ archers }) => archers), ...unplaced].map(({ target, name, club, category }) => ({
-      ...{ number: target, name, club },
+      number: target,
+      name,
+      club,
       line: [category, session && t('prints.common.session', { n: session }, 'Session {n}')]
         .filter(Boolean)
         .join(' · '),
@@ -35,12 +37,10 @@ export const finalistBackNumbers = (events: readonly Pick<BracketEvent, 'name' |
         .filter(({ rank, place }) => place && first <= rank && rank <= last)
         .map(
           (entrant): BackNumber => ({
-            ...{
-              number: String(entrant.rank),
-              name: displayName(entrant),
-              club: team ? '' : entrantClub(entrant),
-              line,
-            },
+            number: String(entrant.rank),
+            name: displayName(entrant),
+            club: team ? '' : entrantClub(entrant),
+            line,
           }),
         )
     })

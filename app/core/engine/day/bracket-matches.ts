@@ -117,7 +117,10 @@ export function bracketMatches(bracket: EventBracket, schedule: readonly Schedul
       return [
         {
           ...namedRound(event, phaseOf(matchNo)),
-          ...{ matchNo, a: a!, b: b!, status },
+          matchNo,
+          a: a!,
+          b: b!,
+          status,
           won: wonBy(match),
           stored: match.map(({ FinDateTime }) => FinDateTime ?? '').sort()[1]!,
           ...timesOf(matchNo),

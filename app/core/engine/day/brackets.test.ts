@@ -25,9 +25,24 @@ type Entrant = Omit<BracketEntrant, 'place'>
 /** Archer 101 is "ARCHER 1", of the first club, like every third. */
 const entrantsOf = ({ individuals }: FinalsState) =>
   [...individuals].map(([id, row]) => ({
-    ...{ id, rank: row.IndRank, so: row.IndSO, finalRank: row.IndRankFinal, irm: 0, irmFinal: 0, tiebreak: '' },
-    ...{ code: `L${id}`, familyName: 'Archer', givenName: String(id - 100), withdrawn: false },
-    ...{ clubCode: `C${id % 3}`, club: `Club ${id % 3}`, clubName: '', score: 700 - id, gold: 0, xnine: 0, hits: 72 },
+    id,
+    rank: row.IndRank,
+    so: row.IndSO,
+    finalRank: row.IndRankFinal,
+    irm: 0,
+    irmFinal: 0,
+    tiebreak: '',
+    code: `L${id}`,
+    familyName: 'Archer',
+    givenName: String(id - 100),
+    withdrawn: false,
+    clubCode: `C${id % 3}`,
+    club: `Club ${id % 3}`,
+    clubName: '',
+    score: 700 - id,
+    gold: 0,
+    xnine: 0,
+    hits: 72,
   }))
 
 function detailOf(state: FinalsState, change: (entrant: Entrant) => Partial<Entrant> = () => ({})) {
@@ -36,21 +51,38 @@ function detailOf(state: FinalsState, change: (entrant: Entrant) => Partial<Entr
   const entrants = withPlaces(changed, event.EvShootOff === 1)
   const ties = event.EvShootOff ? [] : pendingTies(event, individuals)
   const detail: EventBracket = {
-    ...{ team, event, entrants, pendingTies: ties },
-    ...{ keypad: targetKeypad(), finals: [...finals.values()] },
+    team,
+    event,
+    entrants,
+    pendingTies: ties,
+    keypad: targetKeypad(),
+    finals: [...finals.values()],
   }
   return detail
 }
 
 const eventOf = (detail: EventBracket, event: Partial<BracketEvent> = {}): BracketEvent => ({
-  ...{ code: detail.event.EvCode, name: 'Recurve Men', team: detail.team, parent: '', status: 'running', detail },
-  ...{ pendingTies: 0, numQualified: detail.event.EvNumQualified, isPlayed: true },
+  code: detail.event.EvCode,
+  name: 'Recurve Men',
+  team: detail.team,
+  parent: '',
+  status: 'running',
+  detail,
+  pendingTies: 0,
+  numQualified: detail.event.EvNumQualified,
+  isPlayed: true,
   ...event,
 })
 
 const row = (FSMatchNo: number, FSTarget: string, date = '0000-00-00', time: string | null = null): ScheduleRow => ({
-  ...{ FSEvent: 'MAIN', FSTeamEvent: 0, FSMatchNo, FSTarget, FSScheduledDate: date, FSScheduledTime: time },
-  ...{ FSLetter: '', FSScheduledLen: 20 },
+  FSEvent: 'MAIN',
+  FSTeamEvent: 0,
+  FSMatchNo,
+  FSTarget,
+  FSScheduledDate: date,
+  FSScheduledTime: time,
+  FSLetter: '',
+  FSScheduledLen: 20,
 })
 
 const played = (start: number, archers: number) => {
@@ -156,7 +188,9 @@ test('the medal of a composed team goes to the club of its archers, where all ha
   const member = (club: string) => ({ id: 7, familyName: 'Petit', givenName: 'Zoé', clubCode: club, clubName: club })
   const clubs: Record<number, string[]> = { 1: ['Annecy', 'Annecy'], 2: ['Annecy', 'Riom'], 3: ['Annecy'] }
   const teams = detailOf(played(2, 4), ({ finalRank }) => ({
-    ...{ clubCode: `T${finalRank}`, clubName: `Team ${finalRank}`, members: (clubs[finalRank] ?? []).map(member) },
+    clubCode: `T${finalRank}`,
+    clubName: `Team ${finalRank}`,
+    members: (clubs[finalRank] ?? []).map(member),
     isComposed: finalRank < 3,
   }))
   const { table } = medalTable([eventOf(teams)])
@@ -175,7 +209,11 @@ test.each<[string, Record<number, number>, string]>([
   const state = played(2, 4)
   if (hours[1] === 9) Object.assign(state.finals.get(1)!, { FinScore: 0, FinSetScore: 0, FinArrowstring: '' })
   const [former, successor] = [7, 8].map((id) => ({
-    ...{ id, familyName: `N${id}`, givenName: '', clubCode: '', clubName: '' },
+    id,
+    familyName: `N${id}`,
+    givenName: '',
+    clubCode: '',
+    clubName: '',
   }))
   const replaced = [{ ...former!, comes: 8, at: '2026-05-16 15:00:00' }]
   const detail = detailOf(state, () => ({ members: [successor!], replaced }))

@@ -52,9 +52,15 @@ function eventOf({ state, main }: StoredBrackets, detail: EventBracket): Bracket
   const isWon = [0, 1].some((matchNo) => finals.get(matchNo)?.FinWinLose === 1)
   const isPlayed = [...finals.values()].some((slot) => slot.FinAthlete || isAwaited(state, slot.FinMatchNo))
   return {
-    ...{ code: EvCode, name: EvEventName || EvCode, team, parent: EvCodeParent },
+    code: EvCode,
+    name: EvEventName || EvCode,
+    team,
+    parent: EvCodeParent,
     status: statusOf(event, Number(isRanked), pendingTies, isWon),
-    ...{ pendingTies, numQualified: EvNumQualified, isPlayed, detail },
+    pendingTies,
+    numQualified: EvNumQualified,
+    isPlayed,
+    detail,
   }
 }
 

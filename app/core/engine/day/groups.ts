@@ -24,7 +24,9 @@ export function groupByCategory(participants: readonly ParticipantRow[], { divis
     .map((archers) => {
       const { category, division, klass, divisionLabel, classLabel } = archers[0]!
       return {
-        ...{ key: category, division, klass },
+        key: category,
+        division,
+        klass,
         label: [divisionLabel, classLabel].filter(Boolean).join(' · ') || category,
         archers: archers.toSorted((a, b) => byName(a, b) || a.session - b.session),
       }

@@ -24,7 +24,8 @@ export function statistics(
     entries: participants.length,
     clubs: clubsList.length,
     categories: groupByCategory(participants, tables).map(({ key, label, archers }) => ({
-      ...{ key, label },
+      key,
+      label,
       count: countPeople(archers),
     })),
     divisions: countBy(participants, ({ divisionLabel, division }) => divisionLabel || division),
@@ -33,7 +34,8 @@ export function statistics(
       .map(([order, archers]) => ({ order, count: archers.length }))
       .sort((a, b) => a.order - b.order),
     events: groupByEvent(participants, tables).map(({ code, name, archers }) => ({
-      ...{ code, name },
+      code,
+      name,
       count: countPeople(archers),
     })),
   }

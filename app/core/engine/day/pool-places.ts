@@ -18,7 +18,13 @@ function placesIn({ code, detail }: BracketEvent, pools: ReadonlyMap<string, Poo
   return pool.clubs.map(({ id, place, clubCode, club, clubName }) => {
     const level = pool.openTies.find((clubs) => clubs.includes(id))
     return unqualified({
-      ...{ id: teamKey(id, 0), code: clubCode, clubCode, club, clubName, members: [], finalRank: before + place },
+      id: teamKey(id, 0),
+      code: clubCode,
+      clubCode,
+      club,
+      clubName,
+      members: [],
+      finalRank: before + place,
       ...(level && { openFrom: before + Math.min(...level.map((each) => pool.places.get(each)!)) }),
     })
   })

@@ -31,7 +31,12 @@ const keyOf = (team: boolean, code: string) => `${Number(team)} ${code}`
 function entrantOf(run: Run, finalRank: number): BracketEntrant {
   const { RarEntry: id, RarSubTeam, RarTeam, code, clubCode, club, clubName, familyName, givenName } = run
   return unqualified({
-    ...{ id, code, clubCode, club, clubName, finalRank },
+    id,
+    code,
+    clubCode,
+    club,
+    clubName,
+    finalRank,
     // From a club's second relay on, the number tells them apart.
     ...(RarTeam ? { subTeam: RarSubTeam && RarSubTeam + 1, members: [] } : { familyName, givenName }),
   })

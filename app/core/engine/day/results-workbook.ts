@@ -99,7 +99,11 @@ export function resultsWorkbook({ participants, quals, distances = 2, events, sc
       ['event', 'rank', 'name', 'club', ...honours, 'score'],
       inEvents(({ detail }) =>
         eventRanking(detail).map(({ rank, name, club, honours, score }) => ({
-          ...{ rank: rank || undefined, name, club, honours, score },
+          rank: rank || undefined,
+          name,
+          club,
+          honours,
+          score,
         })),
       ),
     ),

@@ -62,7 +62,10 @@ export function targetFaceOrder(
         .map(({ target }) => ({ QuTarget: Number.parseInt(target, 10), QuLetter: target.replace(/\d+/, '') }))
       const perTarget = sessions.find(({ SesOrder }) => SesOrder === session)?.SesAth4Target || 4
       return {
-        ...{ session, face, type, size },
+        session,
+        face,
+        type,
+        size,
         distances: [...new Set(shots.map(({ distance }) => distance))],
         archers: archers.length,
         targets: new Set(places.map(({ QuTarget }) => QuTarget)).size,

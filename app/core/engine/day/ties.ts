@@ -5,7 +5,9 @@ import { displayName, entrantClub } from '../finals/entrant-names'
 /** The ties that keep an event's bracket from being drawn, with whoever stands in them. */
 export const tieGroups = ({ entrants, pendingTies }: Pick<EventBracket, 'entrants' | 'pendingTies'>) =>
   pendingTies.map(({ rank, places, shootOff, ids }) => ({
-    ...{ rank, places, shootOff },
+    rank,
+    places,
+    shootOff,
     archers: ids.flatMap((id) => {
       const entrant = entrants.find((one) => one.id === id)
       if (!entrant) return []
@@ -21,7 +23,9 @@ export const shootOffStatus = (
   events
     .filter(({ pendingTies, status }) => pendingTies > 0 || status === 'shootoff')
     .map(({ code, name, team, pendingTies, numQualified }) => ({
-      ...{ code, name, team },
+      code,
+      name,
+      team,
       ties: pendingTies,
       qualified: numQualified,
     }))

@@ -16,7 +16,8 @@ export interface DevicePlace {
 export const placeKey = ({ session, target, letter }: DevicePlace) => `${session}/${target}/${letter ?? ''}`
 
 export const placeOf = ({ QuSession, QuTarget, QuLetter }: QualificationsRow): DevicePlace => ({
-  ...{ session: QuSession, target: QuTarget },
+  session: QuSession,
+  target: QuTarget,
   letter: QuLetter.trim().toUpperCase(),
 })
 

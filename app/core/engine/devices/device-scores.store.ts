@@ -37,9 +37,15 @@ const wholeDistance = (
   { session, target, letter, distance, arrowString, signed }: OfflineDistance,
 ) =>
   rowOf(IskData, {
-    ...{ IskDtTournament: tournamentId, IskDtType: 'Q', IskDtSession: session, IskDtDistance: distance },
-    ...{ IskDtTargetNo: placeNumber(session, target, letter), IskDtArrowstring: arrowString },
-    ...{ IskDtIsSigned: Number(signed), IskDtDevice: device, IskDtUpdate: currentSqlDateTime() },
+    IskDtTournament: tournamentId,
+    IskDtType: 'Q',
+    IskDtSession: session,
+    IskDtDistance: distance,
+    IskDtTargetNo: placeNumber(session, target, letter),
+    IskDtArrowstring: arrowString,
+    IskDtIsSigned: Number(signed),
+    IskDtDevice: device,
+    IskDtUpdate: currentSqlDateTime(),
   })
 
 /** The scores that Ianseo's devices send, on their way onto the archers' cards. */
@@ -93,7 +99,10 @@ export function createDeviceScoresStore(db: Database) {
     return waiting.map(({ id, ends, choices }) => {
       const { place, distance, row, reason } = ends[0]!
       return {
-        ...{ id, session: place.session, distance, reason: reason! },
+        id,
+        session: place.session,
+        distance,
+        reason: reason!,
         place: writePlace(place.target, place.letter) || row.IskDtTargetNo,
         device: codes.get(row.IskDtDevice) || row.IskDtDevice,
         ends: ends.map(({ end }) => end),
@@ -188,7 +197,10 @@ export function createDeviceScoresStore(db: Database) {
       const left = staged.length - done.length
       const validated = new Set(dropped.flatMap((row) => refused.get(row)![0]!.cards))
       return {
-        ...{ imported: done.length - dropped.length, left, dropped: dropped.length, skipped: left + dropped.length },
+        imported: done.length - dropped.length,
+        left,
+        dropped: dropped.length,
+        skipped: left + dropped.length,
         validated: await nameCards(db, tournamentId, [...validated]),
       }
     })

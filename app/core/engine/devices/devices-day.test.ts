@@ -125,7 +125,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
     const type = (QuId: number, distance: number, end: number, arrows: string) =>
       resultsStore.setArrowString(1, {
-        ...{ QuId, serie: distance },
+        QuId,
+        serie: distance,
         arrows: Object.fromEntries([...arrows].map((arrow, index) => [ARROWS * (end - 1) + index + 1, arrow])),
       })
     const move = async (from: string, to: string) => {

@@ -88,15 +88,14 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
   const staged = (place: string, end: number, arrows: string, values = {}) =>
     rowOf(IskData, {
-      ...{
-        IskDtTournament: 1,
-        IskDtType: 'Q',
-        IskDtTargetNo: place,
-        IskDtDistance: 1,
-        IskDtEndNo: end,
-        IskDtSession: 1,
-      },
-      ...{ IskDtArrowstring: arrows, IskDtDevice: 'tablet-1' },
+      IskDtTournament: 1,
+      IskDtType: 'Q',
+      IskDtTargetNo: place,
+      IskDtDistance: 1,
+      IskDtEndNo: end,
+      IskDtSession: 1,
+      IskDtArrowstring: arrows,
+      IskDtDevice: 'tablet-1',
       ...values,
     })
   const cardOn = async (letter: string) => {
@@ -143,7 +142,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     )
     expect(await store.importStatus(competition)).toMatchObject({ pendingRows: 5, pendingArrows: 30 })
     expect(await store.importNow(competition)).toEqual({
-      ...{ imported: 2, left: 2, dropped: 1, skipped: 3, ranked: true, takenBack: [] },
+      imported: 2,
+      left: 2,
+      dropped: 1,
+      skipped: 3,
+      ranked: true,
+      takenBack: [],
       validated: [expect.stringMatching(/^1C [A-Z]+ \S+$/)],
     })
     const card = await cardOn('A')

@@ -41,8 +41,13 @@ export function openKept(tournamentId: number, rows: readonly MwDeviceEndsRow[],
     if (isCleared(row)) cleared.push(row)
     else
       at(place).push({
-        ...{ place, row, distance: row.DeDistance, end: row.DeEnd, arrows: row.DeArrows },
-        ...{ archer: row.DeArcher, isDropped: row.DeIsDropped !== 0 },
+        place,
+        row,
+        distance: row.DeDistance,
+        end: row.DeEnd,
+        arrows: row.DeArrows,
+        archer: row.DeArcher,
+        isDropped: row.DeIsDropped !== 0,
       })
   }
 
@@ -62,13 +67,15 @@ export function openKept(tournamentId: number, rows: readonly MwDeviceEndsRow[],
     statements() {
       const stored = [...cleared, ...[...changed].flatMap(({ row }) => row ?? [])]
       const wanted = [...changed].map(({ place, distance, end, arrows, archer, isDropped }) => ({
-        ...{
-          DeTournament: tournamentId,
-          DeSession: place.session,
-          DeTarget: place.target,
-          DeLetter: place.letter ?? '',
-        },
-        ...{ DeDistance: distance, DeEnd: end, DeArrows: arrows, DeArcher: archer, DeIsDropped: Number(isDropped) },
+        DeTournament: tournamentId,
+        DeSession: place.session,
+        DeTarget: place.target,
+        DeLetter: place.letter ?? '',
+        DeDistance: distance,
+        DeEnd: end,
+        DeArrows: arrows,
+        DeArcher: archer,
+        DeIsDropped: Number(isDropped),
       }))
       return alignRows('MwDeviceEnds', KEY, stored as unknown as RowValues[], wanted)
     },

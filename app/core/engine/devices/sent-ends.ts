@@ -135,7 +135,11 @@ export function receiveEnds(rows: readonly IskDataRow[], { cards, kept, isLocked
     const late = !found.length && known && receiveLate(place, known, sent)
     if (late) return late
     return sent.map((row) => ({
-      ...{ row, place, distance: IskDtDistance, end: row.IskDtEndNo, arrows: row.IskDtArrowstring.toUpperCase() },
+      row,
+      place,
+      distance: IskDtDistance,
+      end: row.IskDtEndNo,
+      arrows: row.IskDtArrowstring.toUpperCase(),
       cards: known ? found : [],
       reason: !found.length ? 'unknownTarget' : found.length > 1 ? 'severalArchers' : 'noDistance',
     }))

@@ -47,10 +47,7 @@ export function endsOf(
 
 /** Writes an end over the stored arrows of its distance. */
 export const writeEnd = (stored: string, { end, arrows }: SentEnd, shape: DistanceLayout) =>
-  mergeEndArrows(stored, arrows, {
-    ...{ end, arrowsPerEnd: shape.arrows || arrows.length },
-    total: shape.ends * shape.arrows,
-  })
+  mergeEndArrows(stored, arrows, { end, arrowsPerEnd: shape.arrows || arrows.length, total: shape.ends * shape.arrows })
 
 /** What is stored in the place of an end that was sent. */
 export const readEnd = (stored: string, { end, arrows }: SentEnd, shape: DistanceLayout) => {

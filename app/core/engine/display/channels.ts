@@ -81,7 +81,9 @@ export function areaRows(sides: readonly Partial<ChannelArea>[], tourCode: strin
     const TVORuleType = type ?? CHANNEL_TYPES.rule
     const isScreen = TVORuleType === CHANNEL_TYPES.rule
     return {
-      ...{ TVOSide, TVORuleType, TVOHeight },
+      TVOSide,
+      TVORuleType,
+      TVOHeight,
       TVOUrl: TVORuleType === CHANNEL_TYPES.url ? cleanUrl(area.url) : '',
       TVOMessage:
         TVORuleType === CHANNEL_TYPES.text

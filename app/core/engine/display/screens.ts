@@ -117,8 +117,13 @@ export function pageView(
   }
   const type = params.TVPPage || 'QUAL'
   return {
-    ...{ kind: 'page', id, order, time: TVSTime || params.TVPTimeStop || DEFAULT_TIME },
-    ...{ type, supported: isPageType(type), paramsId: TVSContent },
+    kind: 'page',
+    id,
+    order,
+    time: TVSTime || params.TVPTimeStop || DEFAULT_TIME,
+    type,
+    supported: isPageType(type),
+    paramsId: TVSContent,
     session: params.TVPSession ?? 0,
     rows: params.TVPNumRows ?? 0,
     events: splitCodes(isOfTeams(type) ? params.TVPEventTeam : params.TVPEventInd),
@@ -147,9 +152,17 @@ export interface PageParams {
 /** Columns that Ianseo fills, with what a new page has there. */
 const KEPT_NUMBERS = { TVPTimeScroll: 10, TVMaxPage: 0, TVP_Carattere: 0 }
 const KEPT_TEXTS = {
-  ...{ TVPViewNationName: '1', TVPNameComplete: '1', TVPViewTeamComponents: '1', TVPColumns: 'ALL', TVPDefault: '1' },
-  ...{ TVPViewPartials: '1', TVPViewDetails: '1', TVPPhasesInd: '', TVPPhasesTeam: '' },
-  ...{ TVPViewIdCard: '', TVPSettings: '' },
+  TVPViewNationName: '1',
+  TVPNameComplete: '1',
+  TVPViewTeamComponents: '1',
+  TVPColumns: 'ALL',
+  TVPDefault: '1',
+  TVPViewPartials: '1',
+  TVPViewDetails: '1',
+  TVPPhasesInd: '',
+  TVPPhasesTeam: '',
+  TVPViewIdCard: '',
+  TVPSettings: '',
   ...Object.fromEntries(Object.keys(DEFAULT_COLORS).map((column) => [column.replace('TV_', 'TVP_'), ''])),
 }
 

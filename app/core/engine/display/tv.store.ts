@@ -184,7 +184,9 @@ const contentFromInput = (input: PageInput, TVCTime: number) => ({
         TVCMimeType: 'text/html',
         TVCContent: new TextEncoder().encode(textToHtml((input.text ?? '').slice(0, LONGEST_TEXT))),
       }),
-  ...{ TVCTime, TVCScroll: 0, TVCTimestamp: currentSqlDateTime() },
+  TVCTime,
+  TVCScroll: 0,
+  TVCTimestamp: currentSqlDateTime(),
 })
 
 /** The screens in the hall, as Ianseo keeps its own. */
@@ -250,18 +252,25 @@ export function createTvStore(db: Database) {
           [tournamentId, ruleId],
         )
         const page = {
-          ...{ TVSId: ownNumber(id) || (await nextId(db, 'TVSequence', 'TVSId', 'TVSTournament', tournamentId)) },
-          ...{ TVSTournament: tournamentId, TVSRule: ruleId, TVSContent, TVSCntSameTour: 1, TVSTime },
-          ...{ TVSTable: isShown ? 'MM' : 'DB', TVSOrder: (last?.place ?? 0) + 1 },
+          TVSId: ownNumber(id) || (await nextId(db, 'TVSequence', 'TVSId', 'TVSTournament', tournamentId)),
+          TVSTournament: tournamentId,
+          TVSRule: ruleId,
+          TVSContent,
+          TVSCntSameTour: 1,
+          TVSTime,
+          TVSTable: isShown ? 'MM' : 'DB',
+          TVSOrder: (last?.place ?? 0) + 1,
         }
         return [
           isShown
             ? insertRow('TVContents', {
-                ...{ TVCId: TVSContent, TVCTournament: tournamentId },
+                TVCId: TVSContent,
+                TVCTournament: tournamentId,
                 ...contentFromInput(input, TVSTime),
               })
             : insertRow('TVParams', {
-                ...{ TVPId: TVSContent, TVPTournament: tournamentId },
+                TVPId: TVSContent,
+                TVPTournament: tournamentId,
                 ...pageParamsRow({ ...input, time: TVSTime }),
               }),
           insertRow('TVSequence', rowOf(TVSequence, page)),

@@ -61,7 +61,9 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     }
     await createTournamentStore(db).createFromRulePack({ code: 'D1', name: 'D1', ...day, ruleTemplate })
     const licences = CLUBS.map((LueCountry) => ({
-      ...{ LueCode: LueCountry, LueIocCode: 'FRA', LueCountry },
+      LueCode: LueCountry,
+      LueIocCode: 'FRA',
+      LueCountry,
       LueCoShort: `Club ${LueCountry}`,
     }))
     await db.transaction(

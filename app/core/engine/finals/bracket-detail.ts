@@ -65,7 +65,10 @@ function classificationOf(state: FinalsState, isLevel: boolean): ClassificationB
   const { event, finals } = state
   const from = event.EvWinnerFinalRank || windowOf(event).first
   return {
-    ...{ event, isLevel, from, to: from + event.EvNumQualified - 1 },
+    event,
+    isLevel,
+    from,
+    to: from + event.EvNumQualified - 1,
     finals: [...finals.values()].filter(saysSomething),
   }
 }
@@ -124,7 +127,9 @@ const isPending = ({ state, main }: StoredBrackets) =>
 function bracketOf(brackets: StoredBrackets, { entrants, face }: Around): EventBracket {
   const { team, event, finals } = brackets.state
   return {
-    ...{ team, event, entrants },
+    team,
+    event,
+    entrants,
     keypad: targetKeypad(face),
     finals: [...finals.values()],
     pendingTies: isPending(brackets) ? tiesOf(brackets) : [],

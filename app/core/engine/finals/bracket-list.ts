@@ -90,7 +90,10 @@ export async function listBrackets(db: Database, tournamentId: number, team: boo
     const isWon = won.some((row) => row.event === event.EvCode)
     const status = statusOf(event, ranked, ties, isWon)
     const places = members.map(({ IndRank, IndRankFinal, IndIrmType, IndIrmTypeFinal }) => ({
-      ...{ rank: IndRank, finalRank: IndRankFinal, irm: IndIrmType, irmFinal: IndIrmTypeFinal },
+      rank: IndRank,
+      finalRank: IndRankFinal,
+      irm: IndIrmType,
+      irmFinal: IndIrmTypeFinal,
     }))
     return {
       code: event.EvCode,

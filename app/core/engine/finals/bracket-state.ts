@@ -158,7 +158,12 @@ export async function loadStates(
       const main = family[0]!
       const individuals = new Map(rankedIn(main).map(({ event, id, ...row }) => [id, row as RankingRow]))
       const stateOf = (event: FinalsEvent): FinalsState => ({
-        ...{ team, event, grids, phases, individuals, below: [] },
+        team,
+        event,
+        grids,
+        phases,
+        individuals,
+        below: [],
         finals: new Map(finalsOf(event).map(({ event, ...row }) => [row.FinMatchNo, row as MatchRow])),
         locRule: competition.ToLocRule,
         toCategory: competition.ToCategory,

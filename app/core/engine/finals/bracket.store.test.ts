@@ -151,7 +151,8 @@ describe.each(DIALECTS)('the brackets of a competition on %s', (dialect) => {
       const better = (sum(ids) + match[0].FinMatchNo) % 3 ? Math.min(...ids) : Math.max(...ids)
       const hasLeft = code !== WOMEN || match[0].FinMatchNo < 16
       return match.map(({ FinMatchNo, FinAthlete }) => ({
-        ...{ matchNo: FinMatchNo, athlete: FinAthlete },
+        matchNo: FinMatchNo,
+        athlete: FinAthlete,
         ...(hasLeft && FinAthlete === out ? { irm: 10 } : { irm: 0, arrows: FinAthlete === better ? WIN : LOSS }),
       }))
     }

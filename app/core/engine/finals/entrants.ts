@@ -83,8 +83,17 @@ export interface BracketEntrant extends Ranked, Places {
 export const unqualified = (
   own: Pick<BracketEntrant, 'id' | 'code' | 'clubCode' | 'club' | 'clubName'> & Partial<BracketEntrant>,
 ): BracketEntrant => ({
-  ...{ finalRank: 0, rank: 0, place: 0, so: 0, irm: 0, irmFinal: 0, tiebreak: '' },
-  ...{ score: 0, gold: 0, xnine: 0, hits: 0 },
+  finalRank: 0,
+  rank: 0,
+  place: 0,
+  so: 0,
+  irm: 0,
+  irmFinal: 0,
+  tiebreak: '',
+  score: 0,
+  gold: 0,
+  xnine: 0,
+  hits: 0,
   ...own,
 })
 
@@ -203,7 +212,11 @@ async function readTeams(db: Database, tournamentId: number, events: readonly Fi
     const entrants = teams(event).map(({ event, clubId, ...team }) => {
       const id = teamKey(clubId, team.subTeam)
       return {
-        ...{ id, code: team.clubCode, ...team, withdrawn: false, ...lineupOf(id) },
+        id,
+        code: team.clubCode,
+        ...team,
+        withdrawn: false,
+        ...lineupOf(id),
         isComposed: composed.includes(clubId),
         ...(archersOf && { archers: archersOf(id) }),
       }

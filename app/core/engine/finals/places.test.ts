@@ -47,7 +47,11 @@ describe.each([
   const placesAt = (stage: Stage, { inMatch, ...status }: Status) => {
     const { event, individuals } = STAGES[stage](team, inMatch)
     const rows = [...individuals].map(([id, { IndRank, IndRankFinal }]) => ({
-      ...{ rank: IndRank, finalRank: IndRankFinal, irm: 0, irmFinal: 0, withdrawn: false },
+      rank: IndRank,
+      finalRank: IndRankFinal,
+      irm: 0,
+      irmFinal: 0,
+      withdrawn: false,
       ...(id === 102 && status),
     }))
     const places = withPlaces(rows, event.EvShootOff === 1)

@@ -6,7 +6,12 @@ test('a match that a judge gives to a side tells who went where', () => {
   const state = drawnBracketOf(4, 7, { places: 8 })
   const eventCode = state.below[0]!.event.EvCode
   expect(propagateResult(state, 11, 11)).toEqual({
-    ...{ propagated: true, phase: 4, pairBase: 10, winnerMatchNo: 11, loserMatchNo: 10, nextMatchNo: 5 },
+    propagated: true,
+    phase: 4,
+    pairBase: 10,
+    winnerMatchNo: 11,
+    loserMatchNo: 10,
+    nextMatchNo: 5,
     updates: [
       { role: 'winner', fromMatchNo: 11, toMatchNo: 5, updated: true },
       { role: 'loser-child-event', eventCode, fromMatchNo: 10, toMatchNo: 5, updated: true },

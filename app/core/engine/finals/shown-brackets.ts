@@ -12,9 +12,16 @@ export function shownBrackets(detail: BracketDetail): ReadonlyMap<string, Finals
     const finals = new Map(Array.from({ length: slots }, (_, matchNo) => [matchNo, emptyFinalsRow(matchNo)]))
     for (const row of rows) finals.set(row.FinMatchNo, row)
     return {
-      ...{ team, event, grids, locRule, finals },
+      team,
+      event,
+      grids,
+      locRule,
+      finals,
       // Nobody is ranked here.
-      ...{ phases: [], toCategory: 0, individuals: new Map(), below: [] },
+      phases: [],
+      toCategory: 0,
+      individuals: new Map(),
+      below: [],
     }
   }
   const states = new Map([[detail.event.EvCode, stateOf(detail.event, detail.finals)]])

@@ -5,20 +5,43 @@ import { parseAmount } from './money'
 import type { Payment } from './records'
 
 const entry = (id: number, code: string, changes: Partial<DeskEntry> = {}): DeskEntry => ({
-  ...{ id, code, firstName: '', lastName: code, division: 'CL', cls: 'S1H', ageClass: '', pays: 1, ianseoStatus: 0 },
-  ...{ session: 1, targetNo: '', clubCode: 'A', clubName: 'Archers' },
+  id,
+  code,
+  firstName: '',
+  lastName: code,
+  division: 'CL',
+  cls: 'S1H',
+  ageClass: '',
+  pays: 1,
+  ianseoStatus: 0,
+  session: 1,
+  targetNo: '',
+  clubCode: 'A',
+  clubName: 'Archers',
   ...changes,
 })
 
 const payment = (amountCents: number, changes: Partial<Payment> = {}): Payment => ({
-  ...{ id: 'p00001', at: '2026-05-16T08:00:00Z', amountCents, method: 'cash', reference: '', note: '' },
-  ...{ payer: { kind: 'person', key: 'ANNA', label: 'Anna' }, source: 'greffe' },
+  id: 'p00001',
+  at: '2026-05-16T08:00:00Z',
+  amountCents,
+  method: 'cash',
+  reference: '',
+  note: '',
+  payer: { kind: 'person', key: 'ANNA', label: 'Anna' },
+  source: 'greffe',
   allocations: [{ person: 'ANNA', amountCents }],
   ...changes,
 })
 
 const bundle = (entries: DeskEntry[], changes: Partial<GreffeBundle> = {}): GreffeBundle => ({
-  ...{ tournament: null, sessions: [], accPrices: [], persons: {}, payments: [], invoices: [], sent: [] },
+  tournament: null,
+  sessions: [],
+  accPrices: [],
+  persons: {},
+  payments: [],
+  invoices: [],
+  sent: [],
   ianseo: { checkedIn: [], paid: [] },
   config: { tariffs: [{ id: 't', ranks: [1200, 800] }] },
   entries,

@@ -277,7 +277,10 @@ export function createLeagueStore(db: Database, access: LeagueAccess = everythin
         if (!leg) return stage
         const { matched, unmatched } = leg
         return {
-          ...{ ...stage, lastSyncAt, lastSyncMatched: matched.length, lastSyncUnmatched: unmatched.length },
+          ...stage,
+          lastSyncAt,
+          lastSyncMatched: matched.length,
+          lastSyncUnmatched: unmatched.length,
           status: unmatched.length ? 'warning' : 'synced',
           isProvisional: matched.some(({ isProvisional }) => isProvisional),
         }

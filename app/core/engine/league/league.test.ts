@@ -95,12 +95,21 @@ test('teams without a rank stand last in their category', () => {
 
 test('an entry takes one team a leg: the one matched by hand, else the best', () => {
   const legTeam = (mappingKey: string, coCode: string, qualRank: number) => ({
-    ...{ mappingKey, coCode, qualRank, teamName: mappingKey, categoryKey: 'HCL', qualScore: 0, bracketRank: qualRank },
+    mappingKey,
+    coCode,
+    qualRank,
+    teamName: mappingKey,
+    categoryKey: 'HCL',
+    qualScore: 0,
+    bracketRank: qualRank,
     isProvisional: false,
     values: { match_points_total: 4, match_points_diff: 2, qualification_score_total: 9, match_wins_total: 1 },
   })
   const master = (qualificationId: number, coCode: string) => ({
-    ...{ qualificationId, coCode, teamName: coCode, categoryKey: 'SHCL' },
+    qualificationId,
+    coCode,
+    teamName: coCode,
+    categoryKey: 'SHCL',
   })
   const settings = normalizeLeagueSettings({
     categoryPointSettings: { SHCL: { qualificationPointsGrid: [{ rank: 1, points: 8 }] } },
@@ -251,7 +260,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
 
 test('a spreadsheet program reads the standings category by category', () => {
   const row = (teamName: string, total: number) => ({
-    ...{ rank: 1, teamName, coCode: 'A', categoryKey: 'SHCL', total, stages: { 2: { total } } },
+    rank: 1,
+    teamName,
+    coCode: 'A',
+    categoryKey: 'SHCL',
+    total,
+    stages: { 2: { total } },
   })
   const group = (label: string, ...rows: ReturnType<typeof row>[]) => ({ label, categoryKey: label, rows })
   const groups = [group('SHCL', row('Val, "Haut"', 10)), group('EMPTY'), group('SFCL', row('B', 8))]

@@ -192,10 +192,17 @@ export function matchLegTeams(
       teamName: master.teamName,
       legTeamName: team.teamName,
       categoryKey: master.categoryKey,
-      ...{ mappingKey, coCode, qualRank, qualScore, bracketRank, isProvisional },
+      mappingKey,
+      coCode,
+      qualRank,
+      qualScore,
+      bracketRank,
+      isProvisional,
       qualPoints: resolvePointsForRank(qualificationPointsGrid, qualRank),
       bracketPoints: resolvePointsForRank(bracketPointsGrid, bracketRank),
-      ...{ goldValue, xnineValue, tieBreaker3Value },
+      goldValue,
+      xnineValue,
+      tieBreaker3Value,
     }
   })
   // Most of the others are of categories that the league does not have.
@@ -205,7 +212,12 @@ export function matchLegTeams(
     .filter((team) => !isMatched(team))
     .sort((a, b) => Number(isKnown(b)) - Number(isKnown(a)))
     .map(({ teamName, coCode, categoryKey, qualRank, bracketRank, mappingKey }) => ({
-      ...{ teamName, coCode, categoryKey, qualRank, bracketRank, mappingKey },
+      teamName,
+      coCode,
+      categoryKey,
+      qualRank,
+      bracketRank,
+      mappingKey,
     }))
   return { matched, unmatched }
 }

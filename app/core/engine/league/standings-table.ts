@@ -30,7 +30,11 @@ function standingsSheet(groups: readonly Group[], stages: Stages): Sheet {
     .flatMap(({ label, categoryKey, rows }) => [
       { kind: 'group', rank: label || categoryKey, teamName: `(${rows.length})` },
       ...rows.map(({ rank, teamName, coCode, categoryKey, total, stages: shot }) => ({
-        ...{ rank, teamName, coCode, categoryKey, total },
+        rank,
+        teamName,
+        coCode,
+        categoryKey,
+        total,
         ...Object.fromEntries(stages.map(({ order }) => [`stage_${order}`, shot[order]?.total ?? 0])),
       })),
       { kind: 'blank' },

@@ -8,8 +8,16 @@ const score = (QuD1Score: number) => ({ who: 'Ada', values: { QuD1Score } })
 
 /** A score that was typed here at noon, and another one on the web, so many seconds later. */
 const change = (seconds: number, others: Partial<RefusedChange> = {}): RefusedChange => ({
-  ...{ key: '1', domain: 'results', name: 'set', args: [1, { QuId: 5, QuD1Score: 236 }], created: {}, user: '' },
-  ...{ createdAt: after(0), choice: null, here: score(236), web: { ...score(240), at: after(seconds) } },
+  key: '1',
+  domain: 'results',
+  name: 'set',
+  args: [1, { QuId: 5, QuD1Score: 236 }],
+  created: {},
+  user: '',
+  createdAt: after(0),
+  choice: null,
+  here: score(236),
+  web: { ...score(240), at: after(seconds) },
   refusal: { code: 'SCORE_CHANGED', message: '', stored: { QuD1Score: 240 } },
   ...others,
 })

@@ -60,7 +60,8 @@ function contestOf(change: Call): { kind?: string; code?: unknown; matchNo?: num
     return { kind: JSON.stringify([domain, tournamentId, undefined]), code: eventCode, matchNo: Number(pairBase) }
   }
   return {
-    ...{ kind: JSON.stringify([change.domain, tournamentId, team]), code },
+    kind: JSON.stringify([change.domain, tournamentId, team]),
+    code,
     matchNo: isOfMatch(change) ? Number(params.matchNo) : undefined,
   }
 }
@@ -147,7 +148,10 @@ function questionOf(change: RefusedChange, asked: readonly AskedChange[]): Asked
   const later = canStay && !needed.length && !lost ? laterSide(change) : null
   const decided = lost || isCarried ? 'local' : needed.some(({ choice }) => choice === 'web') ? 'web' : null
   return {
-    ...{ ...change, keys: [change.key], answers, choice: chosen ?? decided ?? later },
+    ...change,
+    keys: [change.key],
+    answers,
+    choice: chosen ?? decided ?? later,
     isBeforehand: !chosen && !decided && later !== null,
     behind: lost ?? needed.find((one) => !isKept(one)) ?? needed.at(-1),
   }

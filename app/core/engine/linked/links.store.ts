@@ -90,9 +90,16 @@ export function createLinksStore(db: Database) {
       const own = of && !isTaken ? of.id : Math.max(last + 1, Date.parse(createdAt))
       await db.transaction([
         insertRow('MwSyncJournal', {
-          ...{ Id: own, ToCode: code, RemoteToId: id, CreatedAt: createdAt },
-          ...{ Repository: call.domain, Method: call.name, Args: textOf(call.args) },
-          ...{ Created: JSON.stringify(created), UserName: user, SentAt: wasSent ? createdAt : null },
+          Id: own,
+          ToCode: code,
+          RemoteToId: id,
+          CreatedAt: createdAt,
+          Repository: call.domain,
+          Method: call.name,
+          Args: textOf(call.args),
+          Created: JSON.stringify(created),
+          UserName: user,
+          SentAt: wasSent ? createdAt : null,
         }),
         { sql: 'UPDATE MwSyncTournament SET Writes = Writes + 1 WHERE RemoteToId = ?', params: [id] },
       ])

@@ -79,8 +79,17 @@ test('what was decided by ranks, or switched over, comes to the same on the web,
   const draw = await keep('brackets', 'shootOff', 1, code, { order })
   // Somebody has come since, whom the draw does not know.
   const { entryId } = await stores.registration(web).upsertRegistration({
-    ...{ tournamentId: 1, session: 1, archerCode: '900001A', firstName: 'Jo', lastName: 'Late', sex: 0 },
-    ...{ divisionCode: 'CL', ageClassCode: 'S1F', classCode: 'S1F', clubCode: '9901', clubName: 'Late' },
+    tournamentId: 1,
+    session: 1,
+    archerCode: '900001A',
+    firstName: 'Jo',
+    lastName: 'Late',
+    sex: 0,
+    divisionCode: 'CL',
+    ageClassCode: 'S1F',
+    classCode: 'S1F',
+    clubCode: '9901',
+    clubName: 'Late',
   })
   await stores.results(web).set(1, { QuId: entryId, QuD1Score: 359 })
   await run(web, draw)
@@ -116,8 +125,17 @@ test('a draw ranks everybody behind the cut on the web by what counts there, who
   const draw = await keep('brackets', 'shootOff', 1, 'CLS1F', {})
   expect(await ranks(here)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 10, 10])
   const { entryId } = await stores.registration(web).upsertRegistration({
-    ...{ tournamentId: 1, session: 1, archerCode: '900001A', firstName: 'Jo', lastName: 'Late', sex: 0 },
-    ...{ divisionCode: 'CL', ageClassCode: 'S1F', classCode: 'S1F', clubCode: '9901', clubName: 'Late' },
+    tournamentId: 1,
+    session: 1,
+    archerCode: '900001A',
+    firstName: 'Jo',
+    lastName: 'Late',
+    sex: 0,
+    divisionCode: 'CL',
+    ageClassCode: 'S1F',
+    classCode: 'S1F',
+    clubCode: '9901',
+    clubName: 'Late',
   })
   await stores.results(web).set(1, { QuId: entryId, QuD1Score: 360 })
   await run(web, draw)
@@ -206,7 +224,10 @@ test('an imported list takes back nobody whom others have changed since', async 
     'SELECT EnId, EnCode, EnDivision, EnClass FROM Entries ORDER BY EnId',
   )
   const rows = [one!, other!].map(({ EnCode, EnDivision, EnClass }, index) => ({
-    ...{ licenseNumber: EnCode, sessionOrder: '1', divisionCode: EnDivision, classCode: EnClass },
+    licenseNumber: EnCode,
+    sessionOrder: '1',
+    divisionCode: EnDivision,
+    classCode: EnClass,
     targetLabel: `${20 + index}A`,
   }))
   const list = { tournamentId: 1, existingMode: 'upsert', rows }

@@ -7,7 +7,11 @@ const former = {
 }
 const own = {
   properties: {
-    ...{ name: text, phone: text, phones: text, was: text, takenBack: text },
+    name: text,
+    phone: text,
+    phones: text,
+    was: text,
+    takenBack: text,
     place: { properties: { hall: text } },
     kind: { enum: ['A'] },
     lines: { items: { properties: { kind: { enum: ['A', 'B'] }, note: text } } },

@@ -35,10 +35,17 @@ type Row = MwSyncConflictRow & MwSyncJournalRow
 
 function changeOf(row: Row): RefusedChange {
   const { id, domain, name, args, user, createdAt, created } = entryOf(row)
-  const { label = '', made: _, isResumed: __, ...kept }: Kept = JSON.parse(row.Data)
+  const { label = '', here = { who: label, values: {} }, made: _, isResumed: __, ...kept }: Kept = JSON.parse(row.Data)
   return {
-    ...{ key: String(id), domain, name, args, user, createdAt, created },
-    ...{ choice: row.Choice as Choice | null, here: { who: label, values: {} } },
+    key: String(id),
+    domain,
+    name,
+    args,
+    user,
+    createdAt,
+    created,
+    choice: row.Choice as Choice | null,
+    here,
     ...kept,
   }
 }
@@ -137,7 +144,10 @@ export function createRefusalsStore(db: Database) {
         updateRows('MwSyncJournal', { Args }, { Id: entry.id }),
         deleteRows('MwSyncConflict', { RowKey }),
         insertRow('MwSyncConflict', {
-          ...{ ToCode: code, TableName: entry.domain, RowKey, Choice: null },
+          ToCode: code,
+          TableName: entry.domain,
+          RowKey,
+          Choice: null,
           Data: JSON.stringify({ ...before, refusal: { ...given, stored }, isFree: false }),
         }),
       ])

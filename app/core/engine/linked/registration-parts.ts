@@ -25,7 +25,9 @@ export function partsOf(entry: JournalEntry): Call[] {
   if (!id) return [entry]
   const { targetNo: QuTarget = 0, targetLetter: QuLetter = '', ...seen } = was ?? {}
   const place = {
-    ...{ QuSession: session, QuTarget: targetNo, QuLetter: targetLetter },
+    QuSession: session,
+    QuTarget: targetNo,
+    QuLetter: targetLetter,
     // Nobody is asked about a place that nobody has seen.
     ...((isNew || was?.targetNo !== undefined) && { was: { QuSession: session, QuTarget, QuLetter } }),
   }

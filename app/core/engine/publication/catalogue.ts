@@ -172,10 +172,9 @@ const endsOf = (entry: PublishedEntry, { distancesOf, endsOf }: Layout): Publish
       [...end].map((letter) => letterOf(letter)?.points ?? null),
     )
     const next = ends.findIndex((arrows) => arrows.every((points) => points === null))
-    return ends.slice(0, next).map((arrows, index) => ({
-      ...{ distance, index: index + 1, arrows },
-      sum: sum(arrows.map((points) => points ?? 0)),
-    }))
+    return ends
+      .slice(0, next)
+      .map((arrows, index) => ({ distance, index: index + 1, arrows, sum: sum(arrows.map((points) => points ?? 0)) }))
   })
 
 /**

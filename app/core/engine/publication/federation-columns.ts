@@ -56,8 +56,20 @@ const withoutSex = (code: string) => code.trim().slice(0, -1)
 
 /** The categories of para archers, which the federation splits otherwise than Ianseo does. */
 const PARA_CLASSES: Record<string, string> = {
-  ...{ OPCL: 'OP', OPCO: 'OP', OJCL: 'OP', OJCO: 'OP', FECL: 'FED', FECO: 'FED', FJCL: 'FED', FJCO: 'FED' },
-  ...{ CHCL: 'CHA', CHCO: 'CHA', CRCL: 'CRI', CRCO: 'CRI', HLCL: 'HVL', HLCO: 'HVL' },
+  OPCL: 'OP',
+  OPCO: 'OP',
+  OJCL: 'OP',
+  OJCO: 'OP',
+  FECL: 'FED',
+  FECO: 'FED',
+  FJCL: 'FED',
+  FJCO: 'FED',
+  CHCL: 'CHA',
+  CHCO: 'CHA',
+  CRCL: 'CRI',
+  CRCO: 'CRI',
+  HLCL: 'HVL',
+  HLCO: 'HVL',
 }
 const BY_SEX: Record<string, string> = { W1: '1', HV1: '1', HV2: '2' }
 

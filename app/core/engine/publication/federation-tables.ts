@@ -49,7 +49,8 @@ export async function readFederationTables(db: Database, tournamentId: number): 
   )
   const unfinished = await readUnfinishedArchers(db, tournamentId)
   return {
-    ...{ tournament, ...lists },
+    tournament,
+    ...lists,
     unfinished: new Set(unfinished.map(({ EnId }) => EnId)),
     optedOut: await readOptedOutEntries(db, tournamentId),
     entries: await db.query<FederationEntry>(ENTRIES, [tournamentId]),

@@ -52,7 +52,8 @@ export async function readSnapshotTables(db: Database, tournamentId: number): Pr
     ...tables,
     ...lists,
     distance_info: shotDistances(lists.distance_info, tournament.ToNumDist, scores),
-    ...{ tournament, entries: anonymized(entries, optedOut) },
+    tournament,
+    entries: anonymized(entries, optedOut),
     arrows: await db.query(
       'SELECT QuId, QuD1Arrowstring FROM Entries JOIN Qualifications ON QuId = EnId WHERE EnTournament = ?',
       [tournamentId],

@@ -41,8 +41,11 @@ async function draw() {
     if (rank > PLACES) continue
     await db.transaction([
       insertRow('TeamFinals', {
-        ...{ TfTournament: 1, TfEvent: TEAMS, TfMatchNo: 3 + rank },
-        ...{ TfTeam: TeCoId, TfSubTeam: TeSubTeam },
+        TfTournament: 1,
+        TfEvent: TEAMS,
+        TfMatchNo: 3 + rank,
+        TfTeam: TeCoId,
+        TfSubTeam: TeSubTeam,
       }),
     ])
   }
@@ -176,8 +179,14 @@ test('a draw that a correction takes back calls nobody to its matches any more',
 
 test('places that brackets leave, behind or between them, go to who lost a shoot-off, then to the others by their scores', () => {
   const main = {
-    ...{ EvCode: 'RM', EvTeamEvent: 0, EvCodeParent: '', EvShootOff: 1, EvFinalFirstPhase: 1 },
-    ...{ EvFirstQualified: 1, EvNumQualified: 2, EvElimType: 0 },
+    EvCode: 'RM',
+    EvTeamEvent: 0,
+    EvCodeParent: '',
+    EvShootOff: 1,
+    EvFinalFirstPhase: 1,
+    EvFirstQualified: 1,
+    EvNumQualified: 2,
+    EvElimType: 0,
   }
   const level = { ...main, EvCode: 'RM2', EvCodeParent: 'RM', EvFirstQualified: 5 }
   const slots = [1, 2, 5, 6].map((id) => ({ event: id > 2 ? 'RM2' : 'RM', team: 0, id, isShot: 1 }))

@@ -56,8 +56,17 @@ export async function loadCompetition(db: Database, tournamentId: number): Promi
   const slots = events.some(isDrawn) ? await db.query<BracketSlot>(SLOTS, [tournamentId, tournamentId]) : []
   const { distances, type, now } = tournament
   return {
-    ...{ tournamentId, distances, now, isRunArchery: type === RUN_ARCHERY_TYPE },
-    ...{ entries, events, eventClasses, individuals, teams, components, slots },
+    tournamentId,
+    distances,
+    now,
+    isRunArchery: type === RUN_ARCHERY_TYPE,
+    entries,
+    events,
+    eventClasses,
+    individuals,
+    teams,
+    components,
+    slots,
   }
 }
 

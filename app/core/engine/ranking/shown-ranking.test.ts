@@ -2,8 +2,20 @@ import { expect, test } from 'vitest'
 import { shownRanking } from './shown-ranking'
 
 const entry = (EnFirstName: string, QuScore: number, values = {}) => ({
-  ...{ EnId: 1, EnDivision: 'CL', EnClass: 'S1F', EnFirstName, EnStatus: 0, EnIndClEvent: 1, EnIndFEvent: 1 },
-  ...{ QuScore, QuGold: 0, QuXnine: 0, QuHits: QuScore && 36, QuArrow: 0, IrmShowRank: 1, settledRank: 0 },
+  EnId: 1,
+  EnDivision: 'CL',
+  EnClass: 'S1F',
+  EnFirstName,
+  EnStatus: 0,
+  EnIndClEvent: 1,
+  EnIndFEvent: 1,
+  QuScore,
+  QuGold: 0,
+  QuXnine: 0,
+  QuHits: QuScore && 36,
+  QuArrow: 0,
+  IrmShowRank: 1,
+  settledRank: 0,
   ...values,
 })
 

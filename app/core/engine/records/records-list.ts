@@ -125,10 +125,9 @@ export function parseRecordsImport(content: string): { validRows: RecordRow[]; e
   const text = content.replace(/^\uFEFF/, '').trim()
   if (!text) return { validRows: [], errors: [{ line: 0, message: 'Empty import content.', missing: [] }] }
   const records = /^[[{]/.test(text) ? recordsInJson(text) : recordsInCsv(text)
-  const rows = records.map(recordRowOf).map((row, index) => ({
-    ...{ row, line: index + 1 },
-    missing: REQUIRED.filter((field) => !row[field]),
-  }))
+  const rows = records
+    .map(recordRowOf)
+    .map((row, index) => ({ row, line: index + 1, missing: REQUIRED.filter((field) => !row[field]) }))
   return {
     validRows: rows.filter(({ missing }) => !missing.length).map(({ row }) => row),
     errors: rows

@@ -25,8 +25,17 @@ function archer(EnId: number, QuSession: number, place: string, score = 0, rank 
 function bookOf(registrations: Registration[]): RegistrationBook {
   const sessions = [1, 2].map((SesOrder) => rowOf(Session, { SesOrder, SesTar4Session: 20, SesAth4Target: 4 }))
   return {
-    ...{ tournamentId: 1, sessions, clubs: [], classes: [], divisions: [], targetFaces: [] },
-    ...{ registrations, archers: new Map(), licences: new Map(), optedOut: new Set(), formerOpponents: new Map() },
+    tournamentId: 1,
+    sessions,
+    clubs: [],
+    classes: [],
+    divisions: [],
+    targetFaces: [],
+    registrations,
+    archers: new Map(),
+    licences: new Map(),
+    optedOut: new Set(),
+    formerOpponents: new Map(),
   }
 }
 

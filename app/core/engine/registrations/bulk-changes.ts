@@ -121,7 +121,9 @@ function requireSession({ sessions }: Competition, given: unknown): number {
 
 const placed = (one: Registration, QuSession: number, QuTarget: number, QuLetter: string): Registration => ({
   ...one,
-  ...{ QuSession, QuTarget, QuLetter },
+  QuSession,
+  QuTarget,
+  QuLetter,
   QuTargetNo: buildQuTargetNo(QuSession, QuTarget, QuLetter),
 })
 

@@ -62,7 +62,10 @@ test.each([
 })
 
 const face = (TfId: number, TfClasses: string, TfDefault = '', TfRegExp = '') => ({
-  ...{ TfId, TfClasses, TfRegExp, TfDefault },
+  TfId,
+  TfClasses,
+  TfRegExp,
+  TfDefault,
   TfName: '',
 })
 

@@ -2,9 +2,21 @@ import { expect, test } from 'vitest'
 import { type CheckedRegistration, checkRegistrations } from './registration-checks'
 
 const row = (EnId: number, QuSession: number, values: Partial<CheckedRegistration> = {}): CheckedRegistration => ({
-  ...{ EnId, EnCode: '1A', EnFirstName: 'Weber', EnName: 'Anne', CoCode: '', EnAthlete: 1, EnIndFEvent: 0 },
-  ...{ EnStatus: 0, unknownCodes: [] },
-  ...{ EnDivision: 'CL', EnAgeClass: 'S1F', EnClass: 'S1F', QuSession, QuTarget: EnId, QuLetter: 'A' },
+  EnId,
+  EnCode: '1A',
+  EnFirstName: 'Weber',
+  EnName: 'Anne',
+  CoCode: '',
+  EnAthlete: 1,
+  EnIndFEvent: 0,
+  EnStatus: 0,
+  unknownCodes: [],
+  EnDivision: 'CL',
+  EnAgeClass: 'S1F',
+  EnClass: 'S1F',
+  QuSession,
+  QuTarget: EnId,
+  QuLetter: 'A',
   ...values,
 })
 const FINALS = { EnIndFEvent: 1 }

@@ -83,7 +83,8 @@ describe.each(DIALECTS)('on %s', (dialect) => {
     const { setStatus } = createParticipantsStore(db)
     const withdrawn = { enIds: [entrants[3]!.id], status: 6 }
     await expect(setStatus(1, { ...withdrawn, takenBack: [] })).rejects.toMatchObject({
-      ...{ code: 'BRACKETS_TAKEN_BACK', stored: { takenBack: [event.EvEventName] } },
+      code: 'BRACKETS_TAKEN_BACK',
+      stored: { takenBack: [event.EvEventName] },
     })
     expect((await brackets.detail(1, 'CLS1F')).entrants).toEqual(entrants)
     await setStatus(1, { ...withdrawn, takenBack: [event.EvEventName] })

@@ -56,6 +56,9 @@ export async function readTiedEvents(db: Database, tournamentId: number): Promis
   return tied
     .filter(({ event }) => unfinishedIn(event).every(({ isAbsent }) => isAbsent))
     .map(({ event: { EvCode, EvEventName, EvTeamEvent }, ties }) => ({
-      ...{ code: EvCode, name: EvEventName || EvCode, team: EvTeamEvent === 1, ties },
+      code: EvCode,
+      name: EvEventName || EvCode,
+      team: EvTeamEvent === 1,
+      ties,
     }))
 }

@@ -157,7 +157,8 @@ export function createResultsStore(db: Database, { listed, fitsArrows, texts }: 
         const stored = await readTieBreaks(db, tournamentId, ids)
         if (stored.length !== items.length) throw new Error(texts.itemsNotFound)
         const next = items.map((item) => ({
-          ...{ QuId: tieBreakId(item), ...tieBreakColumns(item) },
+          QuId: tieBreakId(item),
+          ...tieBreakColumns(item),
           QuTbClosest: Number(item.closest === true),
         }))
         requireSeen({ items: tieBreaksById(stored) }, { items: tieBreaksById(next), was })

@@ -216,7 +216,12 @@ export async function editEvent(db: Database, tournament: TournamentDetails, req
   const events = rules.events.filter((event) => Boolean(event.EvTeamEvent) === isTeam)
   const stored = events.find(({ EvCode }) => isSameCode(EvCode, code))
   const edit: EventEdit = {
-    ...{ tournament, fields, rules, code, isTeam, stored },
+    tournament,
+    fields,
+    rules,
+    code,
+    isTeam,
+    stored,
     links: stored ? linksOf(stored, rules.links) : [],
     below: stored ? descendantsOf(stored, events) : [],
     members: membersIn(fields, rules),

@@ -75,7 +75,12 @@ export function changeLinks(
           (EcSubClass) =>
             known.find((link) => link.EcTeamEvent === EcTeamEvent && link.EcSubClass === EcSubClass) ??
             rowOf(EventClass, {
-              ...{ EcCode: EvCode, EcTeamEvent, EcTournament: EvTournament, EcClass, EcDivision, EcSubClass },
+              EcCode: EvCode,
+              EcTeamEvent,
+              EcTournament: EvTournament,
+              EcClass,
+              EcDivision,
+              EcSubClass,
               EcExtraAddons: stored[0]?.EcExtraAddons ?? 0,
             }),
         ),

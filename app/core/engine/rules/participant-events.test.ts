@@ -5,7 +5,11 @@ import { participantEvents, participantRequests } from './participant-events'
 
 const { Entries, Events, EventClass, Divisions, Classes } = createCompetition({ individualEvents: 2, archers: 4 })
 const rules = {
-  ...{ entries: Entries, events: Events, event_class: EventClass, divisions: Divisions, classes: Classes },
+  entries: Entries,
+  events: Events,
+  event_class: EventClass,
+  divisions: Divisions,
+  classes: Classes,
   occupied_events: [] as OccupiedEvent[],
 }
 const [anna, bruno, claire, denis] = Entries as [(typeof Entries)[number], ...typeof Entries]

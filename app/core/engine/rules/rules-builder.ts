@@ -111,7 +111,11 @@ const faceEntries = (faces: readonly TargetFacesRow[]) =>
     const row = faces.findLast((face) => facesOf(face).some((known) => known?.id === id))
     const native = { targetType, diameter: diameterCm, externalId: targetType, externalCode }
     return {
-      ...{ id, type, diameterCm, order: index + 1, enabled: row !== undefined },
+      id,
+      type,
+      diameterCm,
+      order: index + 1,
+      enabled: row !== undefined,
       native: { ...native, tfId: row?.TfId ?? null, name: row?.TfName ?? '' },
     }
   })

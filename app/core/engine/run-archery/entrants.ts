@@ -90,7 +90,10 @@ function soloists(field: Field, event: RaceEventRow): Candidate[] {
   return field.archers
     .filter((archer) => archer.EnIndFEvent === 1 && groupIn(archer, classes) !== undefined)
     .map((archer) => ({
-      ...{ entry: archer.EnId, sub: 0, key: keyOf({ entry: archer.EnId, sub: 0 }), ...personOf(archer) },
+      entry: archer.EnId,
+      sub: 0,
+      key: keyOf({ entry: archer.EnId, sub: 0 }),
+      ...personOf(archer),
       bib: archer.localBib?.trim() || licenceOf(archer.EnCode),
       sex: archer.EnSex,
       runners: Array.from({ length: laps }, () => archer.EnId),

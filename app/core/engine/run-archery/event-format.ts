@@ -33,7 +33,14 @@ export function eventFormat(event: Partial<EventsRow> = {}): EventFormat {
   const penalty = numberOr(event.EvArrowPenalty, 45)
   const finish = team ? RELAY_FINISH : 0
   return {
-    ...{ id, team, mixed, laps, lap, penalty, finish, distance },
+    id,
+    team,
+    mixed,
+    laps,
+    lap,
+    penalty,
+    finish,
+    distance,
     members: team ? event.EvMaxTeamPerson || members : 1,
     loop: numberOr(Number.parseInt(event.EvDistance ?? '', 10), 60),
     arrows: Math.max(1, numberOr(event.EvFinArrows, 6)),

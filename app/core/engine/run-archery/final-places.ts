@@ -27,8 +27,11 @@ export function finalPlaces(runs: readonly TimedRun[], format: EventFormat): Rea
     const others = phase.filter((run) => !places.has(rankKey(run)))
     const ranks = rankRace(
       others.map((run) => ({
-        ...{ key: rankKey(run), pool: 0, lapsDone: lapsRun(run, run.timed, format) },
-        ...{ final: run.RarTimeFinal, irm: run.RarIrmType },
+        key: rankKey(run),
+        pool: 0,
+        lapsDone: lapsRun(run, run.timed, format),
+        final: run.RarTimeFinal,
+        irm: run.RarIrmType,
       })),
     )
     for (const [key, rank] of ranks) places.set(key, isPlace(rank) ? ahead + rank : 0)

@@ -1,7 +1,11 @@
 /** Where what is entered of a race is stored. */
 export const RACE_COLUMNS: Readonly<Record<string, string>> = {
-  ...{ running: 'RarTimeTotal', finish: 'RarTimeTotal', plus: 'RarTimeAdjustPlus', minus: 'RarTimeAdjustMinus' },
-  ...{ irm: 'RarIrmType', bib: 'RarBib' },
+  running: 'RarTimeTotal',
+  finish: 'RarTimeTotal',
+  plus: 'RarTimeAdjustPlus',
+  minus: 'RarTimeAdjustMinus',
+  irm: 'RarIrmType',
+  bib: 'RarBib',
 }
 
 /** The same of one of its laps. */

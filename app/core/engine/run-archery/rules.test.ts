@@ -53,7 +53,9 @@ test.each([
 test('a race adds up, and without a time it has no end', () => {
   const laps = [180, 0, 200.5].map((lapTime) => ({ lapTime, arrowPenalty: 45, loopPenalty: 0 }))
   expect(raceTotals(laps, { timeTotal: 0, plus: 10, minus: 0.5 })).toMatchObject({
-    ...{ running: 380.5, lapsDone: 2, final: 525 },
+    running: 380.5,
+    lapsDone: 2,
+    final: 525,
   })
   expect(raceTotals([], { timeTotal: 0, plus: 10, minus: 0 }).final).toBe(0)
 })
@@ -107,7 +109,10 @@ describe('a start list', () => {
 
   test('keeps settings within what a race can do', () => {
     expect(cleanStartSettings({ interval: '5', groupSize: 1000, longGap: '', mode: 'x' }, SPRINT)).toMatchObject({
-      ...{ interval: 10, groupSize: 60, longGap: 25, mode: 'interval' },
+      interval: 10,
+      groupSize: 60,
+      longGap: 25,
+      mode: 'interval',
     })
   })
 })

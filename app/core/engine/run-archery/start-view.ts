@@ -35,8 +35,13 @@ export function startView(race: Race, field: Field, settings: Fields) {
     const laps = lapsOf.get(key) ?? []
     const isRelay = isQualification && race.id.team > 0
     return {
-      ...{ key, isIn: true, empty: !person, name: person?.name ?? '', club: person?.club ?? '' },
-      ...{ clubCode: person?.clubCode ?? '', category: person?.category ?? '' },
+      key,
+      isIn: true,
+      empty: !person,
+      name: person?.name ?? '',
+      club: person?.club ?? '',
+      clubCode: person?.clubCode ?? '',
+      category: person?.category ?? '',
       ...startOf(rank),
       /** Whether the registration has left the event since he was entered. */
       left: isQualification && !candidate,
@@ -52,7 +57,16 @@ export function startView(race: Race, field: Field, settings: Fields) {
   function waiting({ key, name, club, clubCode, category, bib, sex, members, runners, ...entrant }: Candidate) {
     const start = { ...startOf(newRank(race.id, entrant)), bib }
     return {
-      ...{ key, isIn: false, empty: false, name, club, clubCode, category, ...start, left: false, hasResult: false },
+      key,
+      isIn: false,
+      empty: false,
+      name,
+      club,
+      clubCode,
+      category,
+      ...start,
+      left: false,
+      hasResult: false,
       ...(sex !== undefined && { sex }),
       ...(members && { runners, members }),
     }

@@ -89,7 +89,11 @@ export async function readOverview(db: Database, tournamentId: number) {
       const racing = phases.find(({ phase }) => phase === PHASE.qualification)?.slots ?? 0
       const start = parameters.value(startParameter({ tournamentId, team, event: code, phase: PHASE.qualification }))
       return {
-        ...{ code, team, name, eligible, racing },
+        code,
+        team,
+        name,
+        eligible,
+        racing,
         format: eventFormat(event),
         phases: Object.fromEntries(
           phases.map(({ phase, slots, filled, done }) => [phase, { slots, filled, done }]),
@@ -351,8 +355,11 @@ export function createStartsStore(db: Database, random = Math.random) {
         const now = localSqlDateTime()
         const ranks = startsOf(race, { ...settings, start }, { keepOrder, random, drawn: order }).map(
           ({ rank, group, target, at }) => ({
-            ...{ ...rank, ...startColumns(at) },
-            ...{ RarGroup: group, RarTarget: target, RarLastUpdate: now },
+            ...rank,
+            ...startColumns(at),
+            RarGroup: group,
+            RarTarget: target,
+            RarLastUpdate: now,
           }),
         )
         const kept = raceParameters(db, tournamentId).set(startParameter(id), settings)

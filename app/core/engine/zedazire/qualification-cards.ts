@@ -127,11 +127,17 @@ export function liveItem(row: CardRow): LiveCard {
   const target = placeText(row)
   return {
     id: `qualification:${row.QuId}`,
-    ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
-    ...{ label: nameOf(row), listedName: archerName(row) },
+    type: 'qualification',
+    contextType: 'qualification',
+    table: 'Qualifications',
+    label: nameOf(row),
+    listedName: archerName(row),
     detail: target ? `Target ${target}` : 'Qualification score',
     phase: row.QuSession > 0 ? `Session ${row.QuSession}` : 'Qualification',
-    ...{ target, entryId: row.QuId, session: row.QuSession, status: 'pending' },
+    target,
+    entryId: row.QuId,
+    session: row.QuSession,
+    status: 'pending',
   }
 }
 
@@ -221,11 +227,21 @@ export function qualificationContextItem(row: CardRow, rules: Rules): Qualificat
   const target = placeText(row)
   return {
     id: `qualification:${row.QuId}`,
-    ...{ type: 'qualification', contextType: 'qualification', table: 'Qualifications' },
-    ...{ label: nameOf(row), listedName: archerName(row) },
+    type: 'qualification',
+    contextType: 'qualification',
+    table: 'Qualifications',
+    label: nameOf(row),
+    listedName: archerName(row),
     detail: `Session ${row.QuSession || '-'} - Target ${target || '-'}`,
-    ...{ score: row.QuScore, typedTotal: typedTotalOf(row), hits: row.QuHits, gold: row.QuGold, xnine: row.QuXnine },
-    ...{ entryId: row.QuId, qualificationId: row.QuId, session: row.QuSession, target },
+    score: row.QuScore,
+    typedTotal: typedTotalOf(row),
+    hits: row.QuHits,
+    gold: row.QuGold,
+    xnine: row.QuXnine,
+    entryId: row.QuId,
+    qualificationId: row.QuId,
+    session: row.QuSession,
+    target,
     ...shownPlace(row),
     counting: countingLetters(rules.tournament, rules.events, row),
     expectedDistances: distances.length,
@@ -289,10 +305,14 @@ export const targetContexts = (cards: Cards, rows: readonly CardRow[]): TargetCo
     const pending = archers.filter((row) => isQualificationPending(row, cards)).length
     return {
       id: `target:${place}`,
-      ...{ type: 'target', table: 'Qualifications' },
+      type: 'target',
+      table: 'Qualifications',
       label: `Target ${QuTarget}`,
       detail: `Session ${session || '-'} - ${pending} pending / ${archers.length} entries`,
-      ...{ session, target: String(QuTarget), pending, entries: archers.length },
+      session,
+      target: String(QuTarget),
+      pending,
+      entries: archers.length,
     }
   })
 
@@ -312,10 +332,14 @@ export interface EntryContext {
 
 export const entryContext = (row: CardRow): EntryContext => ({
   id: `entry:${row.EnId}`,
-  ...{ type: 'entry', table: 'Entries' },
-  ...{ label: nameOf(row), listedName: archerName(row) },
+  type: 'entry',
+  table: 'Entries',
+  label: nameOf(row),
+  listedName: archerName(row),
   detail: [row.EnDivision, row.EnClass, row.QuTargetNo].filter(Boolean).join(' - '),
-  ...{ entryId: row.EnId, entryCode: row.EnCode, ...shownPlace(row) },
+  entryId: row.EnId,
+  entryCode: row.EnCode,
+  ...shownPlace(row),
 })
 
 export interface CardFilters {

@@ -36,13 +36,15 @@ const KEYS = {
 }
 
 const matchOf = (rawValue: string, matchNo: number, teamEvent: number, eventCode: string): ScanResult => ({
-  ...{ rawValue, contextType: 'match' },
+  rawValue,
+  contextType: 'match',
   subject: { kind: 'match', matchNo, eventCode },
   filter: { matchNo, teamEvent, eventCode },
 })
 
 const targetOf = (rawValue: string, session: number, target: number, more: Partial<ScanResult> = {}): ScanResult => ({
-  ...{ rawValue, contextType: 'qualification' },
+  rawValue,
+  contextType: 'qualification',
   subject: { kind: 'target', session, target },
   filter: { ...(session > 0 && { session }), targetNo: String(target) },
   ...more,
@@ -56,7 +58,8 @@ function archerOf(
   distance?: unknown,
 ): ScanResult {
   return {
-    ...{ rawValue, contextType: 'qualification' },
+    rawValue,
+    contextType: 'qualification',
     subject: { kind: 'archer', text: [entryCode, division, classCode].filter(Boolean).join(' ') || rawValue },
     filter: { entryCode, ...(division && { division }), ...(classCode && { classCode }) },
     distance: positive(distance),
@@ -113,7 +116,8 @@ export function parseScanPayload(text: string): ScanResult {
   }
   if (fourth !== undefined) return archerOf(rawValue, withUnderscore(first), second, third, fourth)
   return {
-    ...{ rawValue, contextType: 'qualification' },
+    rawValue,
+    contextType: 'qualification',
     subject: { kind: 'text', text: rawValue },
     filter: rawValue ? { search: rawValue } : {},
   }

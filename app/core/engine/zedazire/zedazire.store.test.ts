@@ -35,8 +35,14 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
     test('a distance is written, corrected and confirmed, and nothing else of the card changes', async () => {
       await store.writeQualificationScore({ ...first, arrows: ['X', '10', '9*', 'M', '?'] })
       expect(await cardOf(10_001)).toMatchObject({
-        ...{ QuD1Arrowstring: 'KLJA'.padEnd(36), QuD1Score: 29, QuD1Hits: 4, QuD1Gold: 2, QuD1Xnine: 1 },
-        ...{ QuScore: 29, QuArrow: 3, QuConfirm: 0 },
+        QuD1Arrowstring: 'KLJA'.padEnd(36),
+        QuD1Score: 29,
+        QuD1Hits: 4,
+        QuD1Gold: 2,
+        QuD1Xnine: 1,
+        QuScore: 29,
+        QuArrow: 3,
+        QuConfirm: 0,
       })
       await db.transaction([updateRows('Qualifications', { QuConfirm: 6, QuSigned: 6 }, { QuId: 10_001 })])
       const was = { arrows: placeArrows('KLJA', 36) }
@@ -108,7 +114,9 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       const answer = await store.scoringContext({ ...competition, type: 'qualification', targetNo: '1' })
       expect(answer).toMatchObject({ faces: [{ TarId: 5 }] })
       expect(answer.contexts[0]).toMatchObject({
-        ...{ place: '1A', expectedDistances: 2, status: 'pending' },
+        place: '1A',
+        expectedDistances: 2,
+        status: 'pending',
         distances: [{ ends: 6, arrowsPerEnd: 6, face: 5, status: 'empty' }, { distance: 2 }],
       })
     })
@@ -134,10 +142,7 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
         db.transaction([
           deleteRows('ModulesParameters', { MpTournament: 1 }),
           ...insertRows('ModulesParameters', [
-            {
-              ...{ MpModule: ZEDAZIRE_ACCESS_MODULE, MpParameter: ZEDAZIRE_ACCESS_PARAMETER },
-              ...{ MpTournament: 1, MpValue },
-            },
+            { MpModule: ZEDAZIRE_ACCESS_MODULE, MpParameter: ZEDAZIRE_ACCESS_PARAMETER, MpTournament: 1, MpValue },
           ]),
         ])
       await setTo('{"enabled":1,"roles":["judge",2],"message":" Café at ten "}')
@@ -213,7 +218,8 @@ describe.each(DIALECTS)('the phones of judges and scorers on %s', (dialect) => {
       const before = await seen(18)
       // Level after five ends, and decided by the second of two arrows.
       const shot = ['LLLJJJLLLJJJKKK', 'JJJLLLJJJLLLKKK'].map((arrows, side) => ({
-        ...{ matchNo: 18 + side, arrows },
+        matchNo: 18 + side,
+        arrows,
         tiebreak: ['LL', 'LJ'][side],
       }))
       await createBracketStore(db).enterMatch(1, WOMEN, 18, { sides: shot })

@@ -192,7 +192,8 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
       // Whoever waits for an opponent has nothing to be scored yet.
       const open = duels.filter((duel) => isOpenDuel(duel) && duel.sides.length > 1)
       return {
-        ...{ tournament, access },
+        tournament,
+        access,
         needsScoring: [...pending.slice(0, MOST.liveCards).map(liveItem), ...open.slice(0, MOST.liveMatches)],
         summary: {
           pending: pending.length + open.length,
@@ -218,7 +219,8 @@ export function createZedazireStore(db: Database, { fullStop, answersContext }: 
       const count = async (sql: string) => (await db.query<{ n: number }>(sql, [tournamentId]))[0]?.n ?? 0
       const access = tournamentId ? await readAccess(db, tournamentId) : normalizeAccess()
       return {
-        ...{ message: access.message, access },
+        message: access.message,
+        access,
         scoringTables: {
           qualifications: await count(
             'SELECT COUNT(*) AS n FROM Qualifications JOIN Entries ON EnId = QuId WHERE EnTournament = ?',

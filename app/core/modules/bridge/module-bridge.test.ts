@@ -9,7 +9,10 @@ const rows = [
   { EnId: 2, QuSession: 1, QuTargetNo: '10001A' },
 ]
 const judge = (typeId: number, typeDescription: string, lastName: string) => ({
-  ...{ id: typeId, typeId, typeDescription, lastName },
+  id: typeId,
+  typeId,
+  typeDescription,
+  lastName,
   firstName: '',
 })
 const allJudges = [judge(5, 'Chairperson', 'Roux'), judge(1, '', 'Blanc'), judge(20, 'Deputy', 'Vert')]

@@ -6,7 +6,10 @@ import { createModuleRegistry, loadModule } from './loader'
 import { assertRepositoryMethod, type ModuleManifest, validateModuleManifest } from './manifest'
 
 const manifest: ModuleManifest = {
-  ...{ sdkVersion: '1.0.0', id: 'quiz', name: 'Quiz', version: '0.1.0' },
+  sdkVersion: '1.0.0',
+  id: 'quiz',
+  name: 'Quiz',
+  version: '0.1.0',
   runtimeCompatibility: ['marwen'],
 }
 

@@ -119,8 +119,14 @@ export async function buildRelease(
   })
   const build = {
     ...release,
-    ...{ stageDir, zipPath, zipName, size: readFileSync(zipPath).length, sha256: sha256Of(zipPath) },
-    ...{ sourceScan, stageScan, createdAt: new Date().toISOString().replace(/\.\d+Z$/, '+00:00') },
+    stageDir,
+    zipPath,
+    zipName,
+    size: readFileSync(zipPath).length,
+    sha256: sha256Of(zipPath),
+    sourceScan,
+    stageScan,
+    createdAt: new Date().toISOString().replace(/\.\d+Z$/, '+00:00'),
   }
   writeFileSync(join(place, 'build.json'), asText(build))
   return build

@@ -18,8 +18,24 @@ const race = {
   team: false,
 }
 const runner = (bib: string, startAt: string, values = {}) => ({
-  ...{ bib, startAt, name: `RUNNER ${bib}`, category: 'S1H', club: '', group: 0, target: 1, note: '', qualified: '' },
-  ...{ pool: 0, rank: 0, irm: 0, final: 0, running: 0, arrowPenalty: 0, loopPenalty: 0, plus: 0, minus: 0 },
+  bib,
+  startAt,
+  name: `RUNNER ${bib}`,
+  category: 'S1H',
+  club: '',
+  group: 0,
+  target: 1,
+  note: '',
+  qualified: '',
+  pool: 0,
+  rank: 0,
+  irm: 0,
+  final: 0,
+  running: 0,
+  arrowPenalty: 0,
+  loopPenalty: 0,
+  plus: 0,
+  minus: 0,
   ...values,
 })
 

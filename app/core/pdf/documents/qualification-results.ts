@@ -62,7 +62,8 @@ type Row = RankedCategory['rows'][number]
 function resultColumns(context: Context): Column<Row>[] {
   const { tournament, labels } = context
   const score = (header: string, width: number, column: ScoreColumn, look = {}): Column<Row> => ({
-    ...{ header, width },
+    header,
+    width,
     cell: ({ entry }) =>
       tableCell(entry.QuIrmType === DISQUALIFIED_FOR_BEHAVIOUR ? '' : entry[column], { ...centred, ...look }),
   })

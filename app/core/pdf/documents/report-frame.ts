@@ -199,7 +199,10 @@ export function buildDataTable({
     table: {
       ...(heading && { heading }),
       ...(groups && { groups }),
-      ...{ headerRows: 1, keepWithHeaderRows: 1, widths, body: [header, ...rows] },
+      headerRows: 1,
+      keepWithHeaderRows: 1,
+      widths,
+      body: [header, ...rows],
     },
     rules: {
       lines: { header: 0.75, rows: 0.75, bottom: 0.75 },

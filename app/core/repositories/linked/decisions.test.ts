@@ -429,7 +429,10 @@ test('team matches, pools and races wait for a decision as matches do', async ()
       ? [computer.create('roundRobin'), computer.create('teamBrackets'), computer.create('runArchery')]
       : [pools, there, races]
     await poolMatches.saveMatchScore(2, poolEvent!, {
-      ...{ group, round, was: { sides: sides.map(({ matchNo }) => ({ matchNo, ends: [], irm: 0 })) }, ...seen },
+      group,
+      round,
+      was: { sides: sides.map(({ matchNo }) => ({ matchNo, ends: [], irm: 0 })) },
+      ...seen,
       sides: sides.map(({ matchNo, teamId }, side) => ({ matchNo, teamId, ends: [side ? other : one], irm: 0 })),
     })
     await teamMatches.enterMatch(2, teamEvent!, 4, { ...resultOf(slots, one, other), ...seen })

@@ -301,7 +301,8 @@ test('a copy of this morning takes nothing back, even while the web answers', as
   const enIds = [one!.QuId]
   await createParticipantsStore(web).setStatus(1, { enIds, status: 5 })
   await expect(computer.create('participants').setStatus(1, { enIds, status: 1 })).rejects.toMatchObject({
-    ...{ code: 'CHANGED_MEANWHILE', stored: { status: { [one!.QuId]: 5 } } },
+    code: 'CHANGED_MEANWHILE',
+    stored: { status: { [one!.QuId]: 5 } },
   })
 })
 

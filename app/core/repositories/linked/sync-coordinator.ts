@@ -75,7 +75,10 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
   const sender = createSender({ db, remote, line })
   const fetcher = createFetcher({ remote, onDue: refreshDue })
   const call = createLinkedCalls({
-    ...{ db, links, refusals, line },
+    db,
+    links,
+    refusals,
+    line,
     isGone: ({ id }) => gone.has(id),
     currentUser: () => currentUser(),
     async onKept(hasTime = false) {

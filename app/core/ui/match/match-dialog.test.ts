@@ -16,8 +16,13 @@ function openDialog(
 ) {
   const screen = {
     i18n: { t: (_key: string, ...more: unknown[]) => String(more.at(-1)) },
-    ...{ tournamentId: 1, user: '', saveService: {}, refresh() {}, mayEnterMatches: () => true },
-    ...{ brackets: () => new Map([['MAIN', state()]]), entrant: () => undefined },
+    tournamentId: 1,
+    user: '',
+    saveService: {},
+    refresh() {},
+    mayEnterMatches: () => true,
+    brackets: () => new Map([['MAIN', state()]]),
+    entrant: () => undefined,
     detail: () => ({ team: false, face: null }),
     onChange() {},
     ...more,
@@ -52,7 +57,8 @@ test('ends behind the decision go once somebody agrees, and are named before', a
   enterSides(state, 8, shot, 'totals')
   const enterMatch = vi.fn((..._args: unknown[]) => new Promise(() => {}))
   openDialog(() => state, {
-    ...{ enterMatch, saveService: { isStored: () => new Promise(() => {}) } },
+    enterMatch,
+    saveService: { isStored: () => new Promise(() => {}) },
     onChange(_dialog: Element, listener: () => void) {
       tell = listener
     },

@@ -105,7 +105,9 @@ function describe(screen: MatchScreen, code: string, matchNo: number): ShownMatc
   const kept = keptMatch(matchDraftsOf(screen), bracket, match)
   const opened = { ...openMatch(bracket, match), ...(kept && { was: kept.was }) }
   const shown: ShownMatch = {
-    ...{ i18n, opened, face: detail.face },
+    i18n,
+    opened,
+    face: detail.face,
     draft: kept?.draft ?? draftMatch(opened),
     entry: createScoreEntry('match'),
     isReadOnly: !screen.mayEnterMatches() || lockedPhase(tournamentId, phaseFor(detail)),

@@ -45,7 +45,8 @@ export interface OpenedMatch {
 }
 
 export const openMatch = (state: FinalsState, match: Match): OpenedMatch => ({
-  ...{ state, match },
+  state,
+  match,
   format: formatOf(state, match),
   was: entryOf(state, match),
 })
@@ -116,7 +117,8 @@ const endAfter = ({ mode, sides }: Entry, end: number, format: MatchFormat): Ent
     ...side,
     arrows: side.arrows?.slice(0, end * format.arrows),
     ends: side.ends?.slice(0, end),
-    ...{ tiebreak: '', closest: 0 },
+    tiebreak: '',
+    closest: 0,
   })),
 })
 
@@ -156,8 +158,12 @@ export const isEmptied = ({ typed, sides }: MatchDraft, { match }: OpenedMatch) 
 export const clearedEntry = (match: Match): Entry => ({
   mode: 'arrows',
   sides: match.map(({ FinMatchNo: matchNo, FinAthlete: athlete }) => ({
-    ...{ matchNo, athlete },
-    ...{ arrows: '', tiebreak: '', closest: 0, irm: 0 },
+    matchNo,
+    athlete,
+    arrows: '',
+    tiebreak: '',
+    closest: 0,
+    irm: 0,
   })),
 })
 

@@ -7,7 +7,9 @@ const COLUMNS = ['QuD1Score', 'QuD1Gold', 'QuD1Xnine'] as const
 const i18n = { t: (key: string) => key }
 
 const cardOf = (archer: number, score = 0): SumCard => ({
-  ...{ archer, name: '2B', letters: { gold: 'KL', xnine: 'K' } },
+  archer,
+  name: '2B',
+  letters: { gold: 'KL', xnine: 'K' },
   numbers: { QuD1Score: score, QuD1Gold: 0, QuD1Xnine: 0 },
   isShot: () => score > 0,
   limitsOf: () => ({ score: 360, arrows: 36 }),

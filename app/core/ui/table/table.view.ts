@@ -59,8 +59,10 @@ export function layoutOf<Row>({ columns, actions, rowActions }: Table<Row>): Rec
   const [all, leastForAll] = measure(columns)
   const [few, leastForFew] = measure(columns.filter(({ onPhone }) => onPhone !== 'hidden'))
   return {
-    ...{ '--columns': all!, '--least-width': leastForAll! },
-    ...{ '--few-columns': few!, '--few-least-width': leastForFew! },
+    '--columns': all!,
+    '--least-width': leastForAll!,
+    '--few-columns': few!,
+    '--few-least-width': leastForFew!,
     '--fields': String(columns.length),
   }
 }

@@ -25,9 +25,16 @@ test('the script gets a whole payload, and its answer comes back', async () => {
   const given = { version: '0.2.17', notes: 'x', targets: [], publishUrl: '', projectRoot: '/elsewhere' }
   expect(await runRelease(folder, given)).toEqual({ ok: false, error: 'No notes' })
   expect(JSON.parse(kept('payload.json'))).toEqual({
-    ...{ version: '0.2.17', channel: 'dev', title: 'marwen_v0.2.17', notes: [], targets: ['web', 'desktop'] },
-    ...{ publishUrl: '', resetPatchNotesAfterStableRelease: false, buildDate: new Date().toISOString().slice(0, 10) },
-    ...{ projectRoot: folder, desktopProjectPath: folder },
+    version: '0.2.17',
+    channel: 'dev',
+    title: 'marwen_v0.2.17',
+    notes: [],
+    targets: ['web', 'desktop'],
+    publishUrl: '',
+    resetPatchNotesAfterStableRelease: false,
+    buildDate: new Date().toISOString().slice(0, 10),
+    projectRoot: folder,
+    desktopProjectPath: folder,
   })
   expect(isPayloadThere()).toBe(false)
 })

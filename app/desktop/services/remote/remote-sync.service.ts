@@ -119,9 +119,16 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       (error) => isRevoked(error) && ('revoked' as const),
     )
     return {
-      ...{ linked: true as const, online, baseUrl: link.BaseUrl, user: link.UserName, name: link.DisplayName },
-      ...{ admin: Boolean(link.IsAdmin), canCreate: Boolean(link.CanCreate), deviceLabel: link.DeviceLabel },
-      ...{ linkedAt: link.LinkedAt, lastSeenAt: link.LastSeenAt },
+      linked: true as const,
+      online,
+      baseUrl: link.BaseUrl,
+      user: link.UserName,
+      name: link.DisplayName,
+      admin: Boolean(link.IsAdmin),
+      canCreate: Boolean(link.CanCreate),
+      deviceLabel: link.DeviceLabel,
+      linkedAt: link.LinkedAt,
+      lastSeenAt: link.LastSeenAt,
     }
   }
 
@@ -255,10 +262,18 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
       await signIn.remember(baseUrl, loginKey(credentials.method, credentials.user), credentials.password, issued)
       const now = new Date().toISOString()
       const row = {
-        ...{ Id: 1, BaseUrl: baseUrl, UserName: issued.user.user, DisplayName: issued.user.name ?? '' },
-        ...{ IsAdmin: Number(issued.user.authAdmin ?? false), CanCreate: Number(issued.canCreate ?? false) },
-        ...{ TokenId: issued.tokenId, Token: await tokens.seal(issued.token), TokenEncrypted: 1 },
-        ...{ DeviceLabel: deviceLabel, LinkedAt: now, LastSeenAt: now },
+        Id: 1,
+        BaseUrl: baseUrl,
+        UserName: issued.user.user,
+        DisplayName: issued.user.name ?? '',
+        IsAdmin: Number(issued.user.authAdmin ?? false),
+        CanCreate: Number(issued.canCreate ?? false),
+        TokenId: issued.tokenId,
+        Token: await tokens.seal(issued.token),
+        TokenEncrypted: 1,
+        DeviceLabel: deviceLabel,
+        LinkedAt: now,
+        LastSeenAt: now,
       }
       await db.transaction([upsertRow(db.dialect, 'MwSyncRemote', row, ['Id'])])
       return status()
@@ -289,14 +304,22 @@ export function createRemoteSyncService({ db, vault, deviceName }: Options) {
         web.some(({ id }) => id === ToId && pulled.some((link) => link.RemoteToId === id))
       return {
         web: web.map(({ id, code, name, from, where, roles = [] }) => ({
-          ...{ id, code: codeOf(code), name, from, where, roles },
+          id,
+          code: codeOf(code),
+          name,
+          from,
+          where,
+          roles,
           local: local.some((row) => codeOf(row.ToCode) === codeOf(code)),
           pulledAt: pulled.find((link) => link.RemoteToId === id)?.PulledAt ?? null,
         })),
         localOnly: local
           .filter((row) => !isThere(row))
           .map(({ ToId, ToCode, ToName, ToWhenFrom }) => ({
-            ...{ code: codeOf(ToCode), name: ToName, from: ToWhenFrom.slice(0, 10), localId: ToId },
+            code: codeOf(ToCode),
+            name: ToName,
+            from: ToWhenFrom.slice(0, 10),
+            localId: ToId,
           })),
       }
     },

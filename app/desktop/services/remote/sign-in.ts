@@ -63,7 +63,10 @@ export function createSignIn(db: Database, tokens: LinkTokens, deviceName: strin
     }
     const state: SignInAnswer = {
       ...parseRecord(person.State),
-      ...{ authenticated: true, authRequired: true, setupRequired: false, desktopLinked: true },
+      authenticated: true,
+      authRequired: true,
+      setupRequired: false,
+      desktopLinked: true,
       offline: signedIn.offline,
     }
     return { linked: true, signedIn: true, state }
@@ -83,9 +86,16 @@ export function createSignIn(db: Database, tokens: LinkTokens, deviceName: strin
     const link = await tokens.link()
     const now = new Date().toISOString()
     const row = {
-      ...{ Login: login, UserName: user.user, DisplayName: user.name ?? '', State },
-      ...{ PasswordHash: await hashOffline(password), Token: await tokens.seal(token), TokenEncrypted: 1 },
-      ...{ TokenId: tokenId, LastLoginAt: now, VerifiedAt: now },
+      Login: login,
+      UserName: user.user,
+      DisplayName: user.name ?? '',
+      State,
+      PasswordHash: await hashOffline(password),
+      Token: await tokens.seal(token),
+      TokenEncrypted: 1,
+      TokenId: tokenId,
+      LastLoginAt: now,
+      VerifiedAt: now,
     }
     await db.transaction([upsertRow(db.dialect, 'MwSyncUser', row, ['Login'])])
     signedIn = { login, offline: false }

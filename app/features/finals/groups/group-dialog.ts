@@ -66,7 +66,12 @@ function fieldsIn(values: Values): GroupFields {
   const { label, code, type, sourceCodes, multiTeam } = values
   const startPhase = Number(values.startPhase)
   return {
-    ...{ label, code, type, startPhase, sourceCodes, multiTeam },
+    label,
+    code,
+    type,
+    startPhase,
+    sourceCodes,
+    multiTeam,
     numQualified: values.numQualified ?? 0,
     firstQualified: values.firstQualified ?? 1,
     multiTeamNo: values.multiTeamNo ?? 0,

@@ -3,13 +3,32 @@ import type { FinalsGroup } from '../../../core/engine/finals/groups/finals-grou
 import { changedRows, doubledMatches, isBye, plannedMatches, type TypedMoment, typeMoment } from './occupancy'
 
 const side = (matchNo: number, participantId: number | null, winLose = 0) => ({
-  ...{ matchNo, phase: 2, participantId, participantCode: null, participantName: null, listedName: '', winLose },
-  ...{ score: 0, setScore: 0, confirmed: 0, tie: 0, irmType: 0 },
-  ...{ eventCode: 'RM', groupCode: 'RM', groupLabel: 'Men', teamEvent: 0, targets: 2 },
+  matchNo,
+  phase: 2,
+  participantId,
+  participantCode: null,
+  participantName: null,
+  listedName: '',
+  winLose,
+  score: 0,
+  setScore: 0,
+  confirmed: 0,
+  tie: 0,
+  irmType: 0,
+  eventCode: 'RM',
+  groupCode: 'RM',
+  groupLabel: 'Men',
+  teamEvent: 0,
+  targets: 2,
 })
 const row = (matchNo: number, target: string, teamEvent = 0) => ({
-  ...{ eventCode: 'RM', teamEvent, matchNo, target, letter: '' },
-  ...{ date: '2027-06-13', time: '14:30' },
+  eventCode: 'RM',
+  teamEvent,
+  matchNo,
+  target,
+  letter: '',
+  date: '2027-06-13',
+  time: '14:30',
 })
 
 const group = (code: string, entryCount: number) =>
@@ -17,7 +36,9 @@ const group = (code: string, entryCount: number) =>
 
 test('shows each match once, and sends what was changed with what stood there', () => {
   const [first, second] = plannedMatches({
-    ...{ tournamentId: 1, targetCount: 24, groups: [group('RM', 4)] },
+    tournamentId: 1,
+    targetCount: 24,
+    groups: [group('RM', 4)],
     matches: [side(4, 1), side(5, 2), side(6, 3, 1), side(7, null)],
     // A team event may have the same code.
     schedule: [row(4, '0012'), row(5, '0013'), row(6, '0099', 1)],
@@ -39,7 +60,9 @@ test('shows each match once, and sends what was changed with what stood there', 
 test('marks who shoots at the same time on a place of another event, but no match that is over or a bye', () => {
   const women = { eventCode: 'RW', groupCode: 'RW' }
   const occupancy = {
-    ...{ tournamentId: 1, targetCount: 24, groups: [group('RM', 4), group('RW', 4)] },
+    tournamentId: 1,
+    targetCount: 24,
+    groups: [group('RM', 4), group('RW', 4)],
     matches: [
       ...[side(0, 7), side(1, 8), side(4, 1), side(5, 2), side(6, 3, 1), side(7, 4)],
       ...[side(4, 5), side(5, 6), side(6, null), { ...side(7, null), staysEmpty: true }].map((one) => ({

@@ -57,7 +57,15 @@ export function plannedMatches({ groups, matches, schedule }: Occupancy): Planne
     const { target, date = '', time = '' } = planned.get(key) ?? {}
     const other = planned.get(keyOf(eventCode, teamEvent, first + 1))?.target
     return {
-      ...{ key, eventCode, teamEvent, matchNo: first, phase, label: groupLabel, date, time, targets },
+      key,
+      eventCode,
+      teamEvent,
+      matchNo: first,
+      phase,
+      label: groupLabel,
+      date,
+      time,
+      targets,
       target: writeTarget(target),
       otherTarget: other && other !== target ? writeTarget(other) : '',
       sides: [sides.find((side) => side.matchNo === first), sides.find((side) => side.matchNo !== first)],

@@ -15,7 +15,12 @@ import {
 
 const DAY = '2027-06-13'
 const row = (matchNo: number, more: Partial<ScheduleRow> = {}): ScheduleRow => ({
-  ...{ matchNo, target: '', letter: '', date: '', time: '', len: 0 },
+  matchNo,
+  target: '',
+  letter: '',
+  date: '',
+  time: '',
+  len: 0,
   ...more,
 })
 const WARMUP = { day: DAY, matchTime: '14:30', time: '14:00', duration: 20, targets: '1-8', options: '' }

@@ -121,7 +121,8 @@ export function createPlan(vm: TournamentViewModel) {
           lines: readLines(),
           // What is planned, since the brackets hold far more rows, with all that was shot.
           finals: buildFinalsScheduleGroups({
-            ...{ finals: [], teamFinals: [] },
+            finals: [],
+            teamFinals: [],
             grids: state.grids,
             finSchedule: state.fin_schedule,
           }),

@@ -36,7 +36,9 @@ export const textOf = (name: string, texts: Texts, length?: number): RuleField =
 })
 export const numberOf = (name: string, texts: Texts): RuleField => ({ name, control: 'number', ...texts })
 export const selectOf = (name: string, choices: readonly Option[], texts: Texts): RuleField => ({
-  ...{ name, control: 'select', choices },
+  name,
+  control: 'select',
+  choices,
   ...texts,
 })
 

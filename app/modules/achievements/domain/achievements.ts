@@ -40,7 +40,9 @@ export function evaluateAchievements({
     const since = metric ? metrics.scannedAt : own[0]?.occurredAt
     return {
       ...achievement,
-      ...{ current, target, unlocked },
+      current,
+      target,
+      unlocked,
       progress: Math.min(100, percentOf(current, target)),
       unlockedAt: (unlocked && since) || null,
     }

@@ -143,12 +143,17 @@ function achievementsOf({ text, tiers, level = 'bronze', target = 1, ...counted 
     ...counted,
     titleKey: `catalog.${text}.title`,
     descriptionKey: `catalog.${text}.description`,
-    ...{ level, target },
+    level,
+    target,
   }
   if (!tiers) return [achievement]
   return tiers.map((target, step) => ({
     ...achievement,
-    ...{ id: `${counted.id}.${target}`, level: LEVELS[step]!, target, tier: step + 1, isTiered: true },
+    id: `${counted.id}.${target}`,
+    level: LEVELS[step]!,
+    target,
+    tier: step + 1,
+    isTiered: true,
   }))
 }
 

@@ -41,11 +41,19 @@ test('what somebody has chosen wins', () => {
   const statuses = { 'results.checked': 'done', 'awards.ordered': 'na' } as const
   const items = evaluateChecklist({ metrics: buildMetrics(competition), statuses })
   expect(items.find(({ id }) => id === 'results.checked')).toMatchObject({
-    ...{ status: 'done', isDone: true, isAutomatic: false, autoPassed: true },
+    status: 'done',
+    isDone: true,
+    isAutomatic: false,
+    autoPassed: true,
   })
   expect(buildSummary(items)).toEqual({
-    ...{ total: 25, done: 7, percent: 28 },
-    ...{ mandatory: 19, mandatoryDone: 6, mandatoryPercent: 32, remainingMandatory: 13 },
+    total: 25,
+    done: 7,
+    percent: 28,
+    mandatory: 19,
+    mandatoryDone: 6,
+    mandatoryPercent: 32,
+    remainingMandatory: 13,
   })
   expect(getItemsByPhase(ASSISTANT_ITEMS).map(({ items }) => items.length)).toEqual([15, 5, 5])
 })
@@ -64,7 +72,9 @@ test('reads the selected competition, and fails with what it reads', async () =>
   const officials = { list: read(competition.officials) }
   expect(await scanAssistantMetrics({ data: { ...data, officials } })).toMatchObject({ responsibleJudgeCount: 1 })
   expect(await scanAssistantMetrics({ data: { request: read({ totalEntryCount: 7 }) } })).toMatchObject({
-    ...{ entryCount: 7, totalEntryCount: 7, scoredEntryCount: 0 },
+    entryCount: 7,
+    totalEntryCount: 7,
+    scoredEntryCount: 0,
   })
   const offline = () => Promise.reject(new Error('offline'))
   await expect(scanAssistantMetrics({ data: { ...data, officials: { list: offline } } })).rejects.toThrow('offline')

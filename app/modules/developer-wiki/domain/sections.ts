@@ -23,7 +23,10 @@ export interface WikiSection {
 }
 
 const section = (id: string, title: string, level: string, content: Partial<WikiSection>): WikiSection => ({
-  ...{ id, titleKey: `developer-wiki.sections.${id}`, title, level },
+  id,
+  titleKey: `developer-wiki.sections.${id}`,
+  title,
+  level,
   ...content,
 })
 

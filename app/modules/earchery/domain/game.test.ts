@@ -53,6 +53,7 @@ test('the target comes back from the edges and stays in the arena', () => {
   expect(resizeArena(game, { width: 721, height: 420 })).toBe(game)
   expect(resizeArena(game, { width: 300, height: 0 })).toBe(game)
   expect(resizeArena(game, { width: 300.4, height: 420 })).toMatchObject({
-    ...{ arena: { width: 300 }, target: { ...DEFAULT_TARGET, x: 228 } },
+    arena: { width: 300 },
+    target: { ...DEFAULT_TARGET, x: 228 },
   })
 })

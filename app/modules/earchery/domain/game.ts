@@ -127,8 +127,16 @@ export function registerShot<State extends EArcheryGameState>(state: State, impa
   const { points, label, distance } = scoreImpact(impact, target)
   const number = state.shots.length + 1
   const shot = {
-    ...{ id: `shot-${number}`, number, points, label, distance, createdAt: new Date().toISOString() },
-    ...{ x: rounded(impact.x), y: rounded(impact.y), targetX: rounded(target.x), targetY: rounded(target.y) },
+    id: `shot-${number}`,
+    number,
+    points,
+    label,
+    distance,
+    createdAt: new Date().toISOString(),
+    x: rounded(impact.x),
+    y: rounded(impact.y),
+    targetX: rounded(target.x),
+    targetY: rounded(target.y),
   }
   const remainingShots = Math.max(0, MAX_SHOTS - number)
   return {

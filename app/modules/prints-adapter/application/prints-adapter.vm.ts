@@ -62,14 +62,19 @@ export function createPrintsAdapterViewModel({
     submitScorecards({ path, isBeursault }: PrintoutSection, mode: ScorecardMode) {
       const { session, from, to, noEmpty, distances } = store.getState().scorecardForm
       const params = {
-        ...{ chk_BlockAutoSave: '1', ScorePageHeaderFooter: '1', ScoreFlags: '1' },
-        ...{ ScoreHeader: flag(isBeursault), ScoreLogos: flag(isBeursault) },
-        ...{ x_Session: session, x_From: from, x_To: to, noEmpty: flag(noEmpty), ScoreDraw: mode.draw },
-        ...{
-          ScoreBarcode: flag(mode.barcode),
-          PersonalScore: flag(mode.personalScore),
-          ScoreFilled: flag(mode.filled),
-        },
+        chk_BlockAutoSave: '1',
+        ScorePageHeaderFooter: '1',
+        ScoreFlags: '1',
+        ScoreHeader: flag(isBeursault),
+        ScoreLogos: flag(isBeursault),
+        x_Session: session,
+        x_From: from,
+        x_To: to,
+        noEmpty: flag(noEmpty),
+        ScoreDraw: mode.draw,
+        ScoreBarcode: flag(mode.barcode),
+        PersonalScore: flag(mode.personalScore),
+        ScoreFilled: flag(mode.filled),
         'ScoreDist[]': distances,
       }
       openPrintout({ path: prints.resolveUrl(path), params })

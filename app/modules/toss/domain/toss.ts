@@ -185,9 +185,21 @@ export function exportProof(toss: (Toss & Partial<RevealedToss>) | null | undefi
   const { version = 1, id, mode, label = '', options = [], seed, nonce, createdAt, commitment, status } = toss
   const { revealedAt = null, drawHash = null, resultIndex, result = null, verification = null } = toss
   return {
-    ...{ version, id, mode, label, options, seed, nonce, createdAt, commitment, status, revealedAt, drawHash },
+    version,
+    id,
+    mode,
+    label,
+    options,
+    seed,
+    nonce,
+    createdAt,
+    commitment,
+    status,
+    revealedAt,
+    drawHash,
     resultIndex: Number.isInteger(resultIndex) ? resultIndex! : null,
-    ...{ result, verification },
+    result,
+    verification,
   }
 }
 

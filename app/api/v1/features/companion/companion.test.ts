@@ -77,7 +77,12 @@ describe.each(DIALECTS)('on %s', (dialect) => {
         },
       ])
       expect(entries.find(({ id }: { id: number }) => id === FIRST)).toMatchObject({
-        ...{ gender: 'F', division: 'CL', class: 'S1F', session: 1, seat: '1A', status: 0 },
+        gender: 'F',
+        division: 'CL',
+        class: 'S1F',
+        session: 1,
+        seat: '1A',
+        status: 0,
       })
       expect(await reader.live(3)).toMatchObject({
         tournament: { id: 3, code: 'TEST3' },

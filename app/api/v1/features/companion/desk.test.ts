@@ -72,7 +72,10 @@ describe.each(DIALECTS)('the desk on a phone, on %s', (dialect) => {
       ...phones.slice(1).map((one) => one.pay(3, { payer: anna, amountCents: 1000 })),
     ])
     expect(personIn(await phone.desk(3))).toMatchObject({
-      ...{ documents: { licence: true, medical: true }, checkedIn: true, balanceCents: 0, status: 'paid' },
+      documents: { licence: true, medical: true },
+      checkedIn: true,
+      balanceCents: 0,
+      status: 'paid',
     })
     expect(await marked(3)).toEqual([1, 2])
     // Whoever comes second finds that nothing is owed any more.
@@ -97,7 +100,8 @@ describe.each(DIALECTS)('the desk on a phone, on %s', (dialect) => {
     expect((await phone.pay(3, { payer: anna, sessions: [2] })).payment).toMatchObject({ amountCents: 800 })
     const group = { kind: 'group', keys: ['ANNA', 'BEN'] } as const
     await expect(phone.pay(3, { payer: group, amountCents: 2500 })).rejects.toMatchObject({
-      ...{ code: 'GREFFE_AMOUNT_TOO_HIGH', dueCents: 2400 },
+      code: 'GREFFE_AMOUNT_TOO_HIGH',
+      dueCents: 2400,
     })
     await expect(phone.pay(3, { payer: { kind: 'group', keys: ['ANNA', 'X'] } })).rejects.toMatchObject({ status: 404 })
     const { payment } = await phone.pay(3, { payer: group })

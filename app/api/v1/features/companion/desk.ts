@@ -55,7 +55,10 @@ async function requireDesk(db: Database, tournamentId: number) {
 const personShown = ({ payments: _, ...person }: LedgerPerson) => person
 
 const paymentShown = (payment: Payment) => ({
-  ...{ id: payment.id, at: payment.at, amountCents: payment.amountCents, method: payment.method ?? 'other' },
+  id: payment.id,
+  at: payment.at,
+  amountCents: payment.amountCents,
+  method: payment.method ?? 'other',
   payer: payment.payer,
   people: allocationsOf(payment).map(({ person }) => person),
   cancelled: Boolean(payment.cancelledAt),
@@ -163,7 +166,12 @@ function draftPayment(ledger: GreffeLedger, asked: Fields, by: string): NewPayme
   }
   return {
     at: `${new Date().toISOString().slice(0, 19)}Z`,
-    ...{ amountCents, payer, allocations, sessions, by, source: 'pellick' },
+    amountCents,
+    payer,
+    allocations,
+    sessions,
+    by,
+    source: 'pellick',
     method: asked.method as Payment['method'],
     reference: textOf(asked.reference).trim().slice(0, REFERENCE_LENGTH),
   }

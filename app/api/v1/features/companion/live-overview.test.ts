@@ -9,7 +9,10 @@ import { deviceAlerts, liveOverview } from './live-overview'
 /** Each session has one distance of six ends of three. */
 const layouts = [1, 2].map((DiSession) => ({ DiSession, DiDistance: 1, DiType: 'Q', DiEnds: 6, DiArrows: 3 }))
 const sessions = [1, 2].map((SesOrder) => ({
-  ...{ SesOrder, SesName: '', SesTar4Session: 10, SesDtStart: '2026-05-16 09:00:00' },
+  SesOrder,
+  SesName: '',
+  SesTar4Session: 10,
+  SesDtStart: '2026-05-16 09:00:00',
 }))
 
 let id = 0
@@ -17,8 +20,14 @@ let id = 0
 const archer = (target: number, arrows: number, more: Partial<CardRow> = {}): CardRow => ({
   ...rowOf(Entries, { EnId: ++id, EnDivision: 'CL', EnClass: 'S1F', EnFirstName: `A${id}`, EnAthlete: 1 }),
   ...rowOf(Qualifications, {
-    ...{ QuId: id, QuSession: 1, QuTarget: target, QuLetter: 'A', QuScore: 9 * arrows },
-    ...{ QuD1Score: 9 * arrows, QuD1Hits: arrows, QuD1Arrowstring: 'J'.repeat(arrows) },
+    QuId: id,
+    QuSession: 1,
+    QuTarget: target,
+    QuLetter: 'A',
+    QuScore: 9 * arrows,
+    QuD1Score: 9 * arrows,
+    QuD1Hits: arrows,
+    QuD1Arrowstring: 'J'.repeat(arrows),
   }),
   ...more,
 })
@@ -30,7 +39,11 @@ const DNS = { QuIrmType: 10 }
 test('a target that is two ends behind is late, at the pace of its slowest archer', () => {
   const { current, planning } = overviewOf([archer(1, 15), archer(2, 17), archer(2, 11), archer(3, 12), archer(0, 0)])
   expect(current).toMatchObject({
-    ...{ session: 1, leaderEnds: 5, ends: 6, late: [2], unplaced: [{ seat: null }] },
+    session: 1,
+    leaderEnds: 5,
+    ends: 6,
+    late: [2],
+    unplaced: [{ seat: null }],
     targets: [{ behind: 0 }, { ends: 3, behind: 2, archers: [{ ends: 5 }, { ends: 3 }] }, { ends: 4, behind: 1 }],
   })
   expect(planning).toMatchObject([{ status: 'running', archers: 5, placed: 4 }, { status: 'empty' }])
@@ -76,8 +89,13 @@ test('devices that need somebody are named with the reason', () => {
   const now = Date.parse('2026-05-16T10:00:00Z')
   const device = (changes: Partial<Device>) =>
     ({
-      ...{ label: 'Target 1', targetNo: '001', active: true, connected: true, battery: null },
-      ...{ lastSeenAt: '2026-05-16T09:59:00.000Z', ...changes },
+      label: 'Target 1',
+      targetNo: '001',
+      active: true,
+      connected: true,
+      battery: null,
+      lastSeenAt: '2026-05-16T09:59:00.000Z',
+      ...changes,
     }) as Device
   const { total, alerts } = deviceAlerts(
     [

@@ -113,8 +113,12 @@ export function liveOverview({ rows, layouts, count, sessions, clubs, session }:
   const planning = sessions.map(({ SesOrder: order, SesName, SesDtStart, SesTar4Session }) => {
     const placed = of(order).filter(isPlaced)
     return {
-      ...{ order, name: SesName, startsAt: SesDtStart, targets: SesTar4Session },
-      ...{ archers: of(order).length, placed: placed.length },
+      order,
+      name: SesName,
+      startsAt: SesDtStart,
+      targets: SesTar4Session,
+      archers: of(order).length,
+      placed: placed.length,
       complete: placed.filter(({ isComplete }) => isComplete).length,
       ends: sum(layouts.map(({ DiSession, DiEnds }) => (DiSession === order ? DiEnds : 0))),
       status: statusOf(placed),
@@ -136,8 +140,12 @@ export function liveOverview({ rows, layouts, count, sessions, clubs, session }:
       return {
         target,
         archers: group.map(({ row, ends, isComplete }) => ({
-          ...{ id: row.EnId, letter: row.QuLetter.trim(), ...personOf(row, clubs) },
-          ...{ score: row.QuScore, ends, complete: isComplete },
+          id: row.EnId,
+          letter: row.QuLetter.trim(),
+          ...personOf(row, clubs),
+          score: row.QuScore,
+          ends,
+          complete: isComplete,
         })),
         ends: Math.min(...(shooting.length ? shooting : group).map(({ ends }) => ends)),
         complete: group.every(({ isComplete }) => isComplete),
@@ -146,7 +154,9 @@ export function liveOverview({ rows, layouts, count, sessions, clubs, session }:
     const leaderEnds = Math.max(0, ...targets.map(({ ends }) => ends))
     const paced = targets.map((target) => ({ ...target, behind: target.complete ? 0 : leaderEnds - target.ends }))
     return {
-      ...{ session: order, leaderEnds, ends: planning.find((one) => one.order === order)?.ends ?? 0 },
+      session: order,
+      leaderEnds,
+      ends: planning.find((one) => one.order === order)?.ends ?? 0,
       targets: paced,
       late: paced.filter(({ behind }) => behind >= LATE_ENDS).map(({ target }) => target),
       unplaced: of(order)
@@ -167,7 +177,13 @@ export function liveOverview({ rows, layouts, count, sessions, clubs, session }:
     ties: findTies(archers).map(({ rank, groupComplete, level }) => {
       const [{ row, score, gold, xnine }] = level as [(typeof level)[number]]
       return {
-        ...{ category: personOf(row, clubs).category, rank, podium: rank <= PODIUM, groupComplete, score, gold, xnine },
+        category: personOf(row, clubs).category,
+        rank,
+        podium: rank <= PODIUM,
+        groupComplete,
+        score,
+        gold,
+        xnine,
         archers: level.map(short),
       }
     }),
@@ -188,7 +204,11 @@ export function deviceAlerts(devices: readonly Device[], now: number) {
       .map((device) => ({ device, reasons: reasonsOf(device) }))
       .filter(({ reasons }) => reasons.length)
       .map(({ device: { label, targetNo, battery, lastSeenAt }, reasons }) => ({
-        ...{ label, targetNo, battery: battery?.level ?? null, lastSeenAt, reasons },
+        label,
+        targetNo,
+        battery: battery?.level ?? null,
+        lastSeenAt,
+        reasons,
       })),
   }
 }

@@ -53,9 +53,12 @@ function distanceOf(card: DistanceCard, { QuSigned }: CardRow, faces: readonly T
   const { distance, arrowString, score, confirmed } = card
   const { ends, arrowsPerEnd } = card.ends * card.arrowsPerEnd ? card : USUAL_LAYOUT
   return {
-    ...{ distance, ends, arrowsPerEnd },
+    distance,
+    ends,
+    arrowsPerEnd,
     arrows: printedArrows(arrowString, ends * arrowsPerEnd),
-    ...{ score, confirmed },
+    score,
+    confirmed,
     checked: (QuSigned & (2 ** distance)) !== 0,
     keys: keypadOf(faces.find(({ TarId }) => TarId === card.face)),
   }

@@ -57,8 +57,11 @@ describe.skipIf(spawnSync('php', ['-v']).error)('PHP', () => {
     const configuration = withManagedLogin(start, { enabled: true, oauth }, source)
     const { clientId, clientSecret, authBaseUrl, cloudBaseUrl, redirectUri } = oauth
     const client = {
-      ...{ client_id: clientId, client_secret: clientSecret, auth_base_url: authBaseUrl },
-      ...{ cloud_base_url: cloudBaseUrl, redirect_uri: redirectUri },
+      client_id: clientId,
+      client_secret: clientSecret,
+      auth_base_url: authBaseUrl,
+      cloud_base_url: cloudBaseUrl,
+      redirect_uri: redirectUri,
     }
     expect(run(configuration)).toEqual([true, client, 0])
     expect(run(withManagedLogin(configuration, OFF, source))).toEqual([false, null, 0])

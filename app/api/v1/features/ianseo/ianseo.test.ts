@@ -59,7 +59,9 @@ test('its login is turned on once the module stands there, and off again', async
   mkdirSync(join(ianseo, 'Modules/Authentication'))
   expect(await status()).toMatchObject({ ianseoDetected: true, deployed: false, userAuthEnabled: null })
   expect(await ask('owner', 'POST /ianseo-auth/deploy')).toMatchObject({
-    ...{ deployed: true, drift: false, files: { 'lib/login.php': { deployed: true, same: true } } },
+    deployed: true,
+    drift: false,
+    files: { 'lib/login.php': { deployed: true, same: true } },
   })
   expect(await turn(true)).toMatchObject({ userAuthEnabled: true, managedEnabled: true, oauth: { configured: false } })
   writeFileSync(join(source, 'lib/login.php'), '<?php // 3')

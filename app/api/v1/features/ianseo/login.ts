@@ -142,7 +142,9 @@ export function createIanseoLogin(appFolder?: string) {
         const clientSecret = textIn('clientSecret') || (await store.read()).oauth?.clientSecret
         if (!clientSecret) throw refusal('Client secret requis.')
         await store.keepClient({
-          ...{ clientId, clientSecret, redirectUri },
+          clientId,
+          clientSecret,
+          redirectUri,
           authBaseUrl: textIn('authBaseUrl') || marwenAddress('MARWEN_AUTH_BASE_URL'),
           cloudBaseUrl: textIn('cloudBaseUrl') || marwenAddress('MARWEN_CLOUD_BASE_URL'),
         })

@@ -20,12 +20,20 @@ interface Check {
 const labelOf = (key: string) => key.replaceAll('_', ' ').replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
 
 const blocking = (key: string, ok: boolean, message: string): Check => ({
-  ...{ key, label: labelOf(key), ok, message },
+  key,
+  label: labelOf(key),
+  ok,
+  message,
   blocking: true,
 })
 const fact = (key: string, ok: boolean, message: string, more: Partial<Check> = {}): Check => ({
-  ...{ key, label: labelOf(key), ok, message },
-  ...{ blocking: false, severity: 'info', ...more },
+  key,
+  label: labelOf(key),
+  ok,
+  message,
+  blocking: false,
+  severity: 'info',
+  ...more,
 })
 
 const isFullVersion = (version: string) => /^\d+\.\d+\.\d+$/.test(version)

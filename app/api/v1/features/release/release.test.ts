@@ -75,7 +75,10 @@ test('packs what runs under its new version, without what belongs to this instal
       .sort(),
   ).toEqual(['marwen/app/config/release-info.json', 'marwen/page/index.html', 'marwen/web/server.js'])
   expect(JSON.parse(Buffer.from(files['marwen/app/config/release-info.json']!).toString())).toMatchObject({
-    ...{ version: '0.2.17', notes: ['A', 'B'], title: 'Marwen 0.2.17', source: 'release-build-web' },
+    version: '0.2.17',
+    notes: ['A', 'B'],
+    title: 'Marwen 0.2.17',
+    source: 'release-build-web',
   })
   expect(JSON.parse(readFileSync(join(marwen, 'app/config/release-info.json'), 'utf8'))).toEqual(INFO)
   expect(JSON.parse(readFileSync(join(BUILT, 'build.json'), 'utf8')).sha256).toBe(data.build.sha256)

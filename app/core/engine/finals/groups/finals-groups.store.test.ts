@@ -35,7 +35,11 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
   test('one of two events, with arbitrated ties and a level after the cut, gives every place once', async () => {
     const saved = await groups.createGroup(1, { ...OPEN, classificationLevels: [{ count: 4 }, { count: 6 }] })
     expect(saved).toMatchObject({
-      ...{ code: 'OPEN1', type: 'individual', numQualified: 8, generated: false, sourceCodes: [WOMEN, MEN] },
+      code: 'OPEN1',
+      type: 'individual',
+      numQualified: 8,
+      generated: false,
+      sourceCodes: [WOMEN, MEN],
       children: [{ code: 'OPEN12', label: 'Open (9e-12e)', firstQualified: 9, numQualified: 4, startPhase: 2 }],
     })
     expect(await groups.getGroup(1, WOMEN!)).toMatchObject({ sourceCodes: [WOMEN] })
@@ -81,11 +85,13 @@ describe.each(DIALECTS)('finals groups on %s', (dialect) => {
       code: 'BRACKET_DRAWN',
     })
     expect(await groups.saveGroup(1, 'OPEN1', { ...open, label: 'All' })).toMatchObject({
-      ...{ label: 'All', generated: true },
+      label: 'All',
+      generated: true,
       children: [{ label: 'All (9e-12e)', generated: true }],
     })
     await expect(groups.generateGroup(1, 'OPEN1', { shotMatches: 3 })).rejects.toMatchObject({
-      ...{ code: 'MATCHES_SHOT', stored: { shotMatches: 12 } },
+      code: 'MATCHES_SHOT',
+      stored: { shotMatches: 12 },
     })
 
     // The level stays behind the cut, wherever that is.

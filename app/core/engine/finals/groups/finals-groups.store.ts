@@ -63,8 +63,10 @@ export function createFinalsGroupsStore(db: Database) {
         .filter(({ EvCodeParent }) => !EvCodeParent)
         .map(
           (event): SourceEvent => ({
-            ...{ code: event.EvCode, label: event.EvEventName || event.EvCode },
-            ...{ type: typeOf(event), entryCount: countIn(event) },
+            code: event.EvCode,
+            label: event.EvEventName || event.EvCode,
+            type: typeOf(event),
+            entryCount: countIn(event),
           }),
         )
       return {
@@ -185,7 +187,8 @@ export function createFinalsGroupsStore(db: Database) {
       const children = below(group, rules)
       const matchesIn = await fetchBracketMatches(db, [group, ...children])
       const brackets = [group, ...children].map((event) => ({
-        ...{ code: event.EvCode, label: event.EvEventName },
+        code: event.EvCode,
+        label: event.EvEventName,
         ...(event !== group && {
           fromRank: event.EvFirstQualified,
           toRank: event.EvFirstQualified + event.EvNumQualified - 1,
@@ -193,7 +196,10 @@ export function createFinalsGroupsStore(db: Database) {
         matches: matchesIn(event.EvCode),
       }))
       return {
-        ...{ tournamentId, code: group.EvCode, teamEvent: group.EvTeamEvent, startPhase: group.EvFinalFirstPhase },
+        tournamentId,
+        code: group.EvCode,
+        teamEvent: group.EvTeamEvent,
+        startPhase: group.EvFinalFirstPhase,
         brackets,
         hasBracket: brackets.some(({ matches }) => matches.length > 0),
       }

@@ -130,7 +130,8 @@ function placesAfterCut(group: Pick<EventsRow, 'EvEventName'>, first: number, co
   return {
     ...(!isNamed && { EvEventName: label, EvFinalPrintHead: label }),
     // Nobody finishes better than the first place that a level decides.
-    ...{ EvFirstQualified: first, EvWinnerFinalRank: first },
+    EvFirstQualified: first,
+    EvWinnerFinalRank: first,
   }
 }
 
@@ -191,8 +192,10 @@ export function levelEvents(
     return {
       ...(standing[index] ?? { ...group, EvCode: freeCode(), EvShootOff: 0, EvFinalAthTarget: 0, EvMedals: 0 }),
       ...placesAfterCut(group, from, count, standing[index]),
-      ...{ EvFinalFirstPhase: startPhase, EvNumQualified: count },
-      ...{ EvCodeParent: group.EvCode, EvCodeParentWinnerBranch: 0 },
+      EvFinalFirstPhase: startPhase,
+      EvNumQualified: count,
+      EvCodeParent: group.EvCode,
+      EvCodeParentWinnerBranch: 0,
     }
   })
 }

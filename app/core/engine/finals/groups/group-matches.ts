@@ -48,9 +48,18 @@ interface Row extends Omit<GroupMatch, 'participantCode' | 'participantName' | '
 }
 
 const emptyMatch = (matchNo: number): GroupMatch => ({
-  ...{ matchNo, phase: phaseOf(matchNo) },
-  ...{ participantId: null, participantCode: null, participantName: null, listedName: '' },
-  ...{ score: 0, setScore: 0, winLose: 0, confirmed: 0, tie: 0, irmType: 0 },
+  matchNo,
+  phase: phaseOf(matchNo),
+  participantId: null,
+  participantCode: null,
+  participantName: null,
+  listedName: '',
+  score: 0,
+  setScore: 0,
+  winLose: 0,
+  confirmed: 0,
+  tie: 0,
+  irmType: 0,
 })
 
 /**

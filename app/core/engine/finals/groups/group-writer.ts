@@ -89,7 +89,9 @@ export async function writeGroup(db: Database, tournamentId: number, code: strin
   if (stored) requireSeen(fieldsOf(describe(stored, rules)), fields)
 
   const group: EventsRow = {
-    ...{ ...base, ...columns, EvCode },
+    ...base,
+    ...columns,
+    EvCode,
     ...(stored ? keptOf(stored, fields, columns) : { EvShootOff: 0, EvCodeParent: '' }),
   }
   if (group.EvFinalFirstPhase !== stored?.EvFinalFirstPhase) {

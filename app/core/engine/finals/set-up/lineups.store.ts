@@ -75,7 +75,10 @@ async function readLineup(db: Database, tournamentId: number, code: string, key:
     return entry ? archerName(entry) : ''
   }
   const describe = (entry: EntriesRow): Candidate => ({
-    ...{ id: entry.EnId, name: archerName(entry), code: entry.EnCode, group: groupOf(entry) },
+    id: entry.EnId,
+    name: archerName(entry),
+    code: entry.EnCode,
+    group: groupOf(entry),
   })
   const isFree = ({ EnId }: EntriesRow) => lineups.every(({ TfcId }) => TfcId !== EnId)
   const mayShoot = (entry: EntriesRow) =>
@@ -134,7 +137,10 @@ export function createLineupsStore(db: Database) {
           TfcEvent: code,
         }
         const logged = {
-          ...{ TfclCoId: team.TfcCoId, TfclSubTeam: team.TfcSubTeam, TfclTournament: tournamentId, TfclEvent: code },
+          TfclCoId: team.TfcCoId,
+          TfclSubTeam: team.TfcSubTeam,
+          TfclTournament: tournamentId,
+          TfclEvent: code,
           TfclTimeStamp: moment,
         }
         const sameTime = await db.query<TeamFinComponentLogRow>(
@@ -150,7 +156,8 @@ export function createLineupsStore(db: Database) {
           ...members.flatMap(({ id, order }) => [
             deleteRows('TeamFinComponentLog', { ...logged, TfclOrder: order }),
             insertRow('TeamFinComponentLog', {
-              ...{ ...logged, TfclOrder: order },
+              ...logged,
+              TfclOrder: order,
               // Who shot until then, whatever else was changed at that time.
               TfclIdPrev: sameTime.find(({ TfclOrder }) => TfclOrder === order)?.TfclIdPrev ?? id,
               TfclIdNext: id === out ? next : id,

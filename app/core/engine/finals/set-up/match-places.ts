@@ -98,7 +98,9 @@ export function placeMatches(
     const moment = { date: row.date ?? '', time: row.time ?? '' }
     const target = padTarget(row.target)
     const at = ({ target, letter }: Place): Placed => ({
-      ...{ target, letter, ...moment },
+      target,
+      letter,
+      ...moment,
       event: nameOf(event.EvCode, event.EvTeamEvent),
     })
     const isFree = (places: readonly Place[]) =>
@@ -110,7 +112,8 @@ export function placeMatches(
     const sides = [first, first + 1].map((matchNo): ScheduleChange => {
       const place = target ? places.find((place) => place.matchNo === matchNo) : { target: '', letter: '' }
       return {
-        ...{ matchNo, ...moment },
+        matchNo,
+        ...moment,
         ...(place && { target: place.target, letter: place.letter }),
         ...(matchNo === first && row.was && { was: seenMoment(row.was) }),
       }

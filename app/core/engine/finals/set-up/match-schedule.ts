@@ -125,7 +125,9 @@ export function warmupRows(warmups: readonly Partial<Warmup>[]): Warmup[] {
     if (!day || ![matchTime, time].every(isTime)) return []
     return [
       {
-        ...{ day, matchTime, time },
+        day,
+        matchTime,
+        time,
         duration: Math.min(600, notNegative(warmup.duration) ?? 0),
         targets: String(warmup.targets ?? '')
           .trim()

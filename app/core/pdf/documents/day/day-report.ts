@@ -62,7 +62,8 @@ export const buildDayReport = (
 ): DocumentDescription =>
   buildRegistrationReportBase({
     ...report,
-    ...{ tournament, notice },
+    tournament,
+    notice,
     content: content.length ? content : [{ text: empty, style: 'sectionMeta', margin: [0, 8, 0, 0] }],
     labels: documentLabels(t),
   })

@@ -29,7 +29,8 @@ function columnsOf({ team, ranking }: Event, { tournament }: Data, t: Translate)
   const labels = documentLabels(t)
   const [archer, club] = entrantHeaders(team, t)
   const figure = (header: string, width: number, read: (row: Ranked) => number, bold = false): Column<Ranked> => ({
-    ...{ header, width },
+    header,
+    width,
     cell: (row) => valueCell(read(row), { ...toRight, bold }),
   })
   return [

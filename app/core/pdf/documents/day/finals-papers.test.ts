@@ -17,22 +17,36 @@ const read = async (description: DocumentDescription) => textsOf(await drawDocum
 const heading = { tournament: { ToName: 'Open' } as never, notice: '' }
 
 const side = (name: string, seed: number, values: Partial<MatchSide> = {}): MatchSide => ({
-  ...{ id: seed, name, club: 'Arc Club', clubCode: '', seed, score: 0, total: 0, setPoints: '', arrows: '' },
-  ...{ tiebreak: '', closest: false, irm: 0, bye: false, win: false },
+  id: seed,
+  name,
+  club: 'Arc Club',
+  clubCode: '',
+  seed,
+  score: 0,
+  total: 0,
+  setPoints: '',
+  arrows: '',
+  tiebreak: '',
+  closest: false,
+  irm: 0,
+  bye: false,
+  win: false,
   ...values,
 })
 const match = (matchNo: number, phase: number, a: MatchSide, b: MatchSide): BracketMatch => ({
-  ...{
-    matchNo,
-    phase,
-    named: phase,
-    place: phase > 1 ? 0 : 1 + 2 * phase,
-    a,
-    b,
-    status: 'done',
-    won: 'score' as never,
-  },
-  ...{ stored: '', target: '12', date: '2027-05-01', time: '14:00', len: 30 },
+  matchNo,
+  phase,
+  named: phase,
+  place: phase > 1 ? 0 : 1 + 2 * phase,
+  a,
+  b,
+  status: 'done',
+  won: 'score' as never,
+  stored: '',
+  target: '12',
+  date: '2027-05-01',
+  time: '14:00',
+  len: 30,
 })
 const final = match(
   0,
@@ -43,7 +57,9 @@ const final = match(
 
 test('a card has room for every arrow, and shows those that are shot with the points of each set', async () => {
   const card = {
-    ...{ eventName: 'Recurve', match: final, keypad: targetKeypad() },
+    eventName: 'Recurve',
+    match: final,
+    keypad: targetKeypad(),
     format: { ends: 5, arrows: 3, so: 1, setMode: true },
   }
   const [blank] = await read(buildMatchScorecardsDocument({ ...heading, cards: [card], filled: false }, t))
@@ -76,13 +92,16 @@ test('signs show arrows, and documents turn what is marked into codes; what no c
 test('a ceremony is read in one language or in two, the other one first where that is asked', async () => {
   const script: CeremonyText[] = [
     {
-      ...{ key: 'R', order: 3, title: 'Recurve', intro: ['Welcome', 'Bienvenue'], presenters: [], empty: false },
+      key: 'R',
+      order: 3,
+      title: 'Recurve',
+      intro: ['Welcome', 'Bienvenue'],
+      presenters: [],
+      empty: false,
       isBeforeFinals: true,
       openTies: ['Riom, Annecy'],
-      ...{
-        places: [{ rank: 1, medal: ['Gold', 'Or'], name: 'ROUX Anne' }],
-        applause: ['Applause', 'Applaudissements'],
-      },
+      places: [{ rank: 1, medal: ['Gold', 'Or'], name: 'ROUX Anne' }],
+      applause: ['Applause', 'Applaudissements'],
     },
   ]
   const spoken = async (language: object) => {

@@ -30,7 +30,9 @@ function cover(book: Book, t: Translate): Block[] {
     records?.length && t('records.title', 'Records'),
   ]
   const line = (text: string, fontSize: number, above: number, bold = false): Block => ({
-    ...{ text, fontSize, bold },
+    text,
+    fontSize,
+    bold,
     alignment: 'center',
     margin: [0, above, 0, 0],
   })

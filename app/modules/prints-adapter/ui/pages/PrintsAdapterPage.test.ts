@@ -16,7 +16,11 @@ const catalog: PrintoutCatalog = {
     },
     { id: 'payments', label: 'Payments', items: [{ id: 'bills', label: 'Bills', path: 'Bills.php' }] },
     {
-      ...{ id: 'scorecards', label: 'Score cards', type: 'scorecards', path: 'Cards.php?noEmpty=0', numDistances: 2 },
+      id: 'scorecards',
+      label: 'Score cards',
+      type: 'scorecards',
+      path: 'Cards.php?noEmpty=0',
+      numDistances: 2,
       sessions: [{ order: 2, label: 'Afternoon' }],
     },
   ],
