@@ -36,7 +36,7 @@ function flush(path) {
   if (handle !== undefined) fs.closeSync(handle)
 }
 
-/** The same for a version that is to take over, which takes a while: whatever runs goes on meanwhile. */
+/** Flushes a version that is to take over, which takes a while: whatever runs goes on meanwhile. */
 export function flushVersion(folder) {
   for (const name of fs.readdirSync(folder, { recursive: true })) flush(`${folder}/${name}`)
   flush(folder)

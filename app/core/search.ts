@@ -11,7 +11,7 @@ const foldAccents = (letters: string) =>
 /** Small letters of any script without accents. Most texts have few, and there may be thousands of texts. */
 export const foldLetters = (text: string) => text.toLowerCase().replace(ACCENTED, foldAccents)
 
-/** The same, with one space in place of whatever parts words. */
+/** Folded letters, with one space in place of whatever parts words. */
 export const normalizeSearchText = (text: string) =>
   foldLetters(text)
     .replace(/[^\p{L}\p{M}\p{N}#+.-]+/gu, ' ')

@@ -15,7 +15,7 @@ export const csvExport = (name: string, { columns, rows }: Sheet) => ({
 
 export const WORKBOOK_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** The same as a workbook, which keeps numbers apart from texts. */
+/** A table as a workbook, which keeps numbers apart from texts. */
 export const workbookExport = (name: string, sheet: Sheet) => ({
   filename: `${name}.xlsx`,
   bytes: buildXlsxWorkbookBytes([sheet]),

@@ -77,5 +77,5 @@ export const U13_TO_U21: readonly Age[] = ['U13', 'U15', 'U18', 'U21']
 
 /** Ages that compete in one event. */
 export const SCRATCH = { code: 'SC', name: 'Scratch' }
-/** The same where the bow's name says it all. */
+/** All ages together, where the bow's name says it all. */
 export const ALL_AGES = { code: '', name: '' }

@@ -38,7 +38,7 @@ function drawBlock(pdf: PDFKit.PDFDocument, block: Block) {
   })
 }
 
-/** The same lines and texts, drawn one after the other without an engine that lays them out. */
+/** Draws the lines and texts one after the other, without an engine that lays them out. */
 async function drawBare({ content, pageOrientation }: DocumentDescription) {
   const pdf = new PDFDocument({ size: 'A4', layout: pageOrientation, margin: 0 })
   pdf.registerFont('normal', join(fonts, 'Roboto-Regular.ttf'))

@@ -21,7 +21,7 @@ describe.each([
   beforeEach(async () => {
     const large = { archers: 1000, individualEvents: 40, arrows: 0 }
     await insertCompetition(db, createCompetition(large))
-    // The same rules without anybody.
+    // These rules without anybody.
     const nobody = { Countries: [], Entries: [], Qualifications: [] }
     await insertCompetition(db, { ...createCompetition({ ...large, tournamentId: 2 }), ...nobody })
     const file = await exportRegistrations(1)

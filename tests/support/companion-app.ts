@@ -8,7 +8,7 @@ interface Payment {
   method?: string
   amountCents?: number
   reference?: string
-  /** The same again for what is sent again. */
+  /** Stays as it was for what is sent again. */
   clientId?: string
 }
 

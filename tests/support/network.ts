@@ -85,7 +85,7 @@ export async function createNetwork(target: () => string, port = 0) {
 }
 export type Network = Awaited<ReturnType<typeof createNetwork>>
 
-/** The same for the tests of a file or of the `describe` around the call. */
+/** A network for the tests of a file or of the `describe` around the call. */
 export function useNetwork(target: () => string) {
   let network: Network
   beforeAll(async () => {

@@ -26,7 +26,7 @@ interface Foundation
     | 'repositoryFactory'
     | 'syncCoordinator'
   > {
-  /** The same repositories for what can go again: their requests give up sooner. */
+  /** Repositories for what can be sent again: their requests give up sooner. */
   savingRepositories: RepositoryFactory
 }
 

@@ -3,6 +3,6 @@ export const sqlDateTime = (moment: number) => new Date(moment).toISOString().sl
 
 export const currentSqlDateTime = () => sqlDateTime(Date.now())
 
-/** The same by the clock on the wall, which Ianseo writes beside matches. */
+/** A moment by the clock on the wall, which Ianseo writes beside matches. */
 export const localSqlDateTime = (moment = Date.now()) =>
   sqlDateTime(moment - 60_000 * new Date(moment).getTimezoneOffset())

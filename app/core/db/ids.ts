@@ -57,7 +57,7 @@ async function keep(db: Database, table: Numbered | typeof LAST_PROVISIONAL, id:
 
 const provisional = new WeakSet<Database>()
 
-/** The same database, where people and clubs get provisional ids: those of a competition to which the web gives them. */
+/** The database, where people and clubs get provisional ids: those of a competition to which the web gives them. */
 export function numberedProvisionally(db: Database): Database {
   const marked: Database = {
     ...db,

@@ -75,7 +75,7 @@ export const placeLabel = ({ QuTarget, QuLetter }: Pick<QualificationsRow, 'QuTa
 /** The session, three digits of the target and its letter, in databases where a place has no columns of its own. */
 const PLACE_NUMBER = /^\d*?(\d{1,3})([a-z]?)$/i
 
-/** The same for printouts, which know an archer's place by its old number, too. */
+/** Where an archer stands, for printouts: they know a place by its old number, too. */
 export function targetLabel(row: Pick<QualificationsRow, 'QuTarget' | 'QuLetter' | 'QuTargetNo'>): string {
   if (row.QuTarget > 0) return placeLabel(row)
   const [, target, letter] = row.QuTargetNo.trim().match(PLACE_NUMBER) ?? []
@@ -86,7 +86,7 @@ export function targetLabel(row: Pick<QualificationsRow, 'QuTarget' | 'QuLetter'
 export const categoryCode = ({ EnDivision, EnClass }: Pick<EntriesRow, 'EnDivision' | 'EnClass'>) =>
   joined(EnDivision, EnClass)
 
-/** The same by its names, where there is room: Arc classique Senior 1 Femme. */
+/** A category by its names, where there is room: Arc classique Senior 1 Femme. */
 export const categoryName = (
   { DivId, DivDescription }: Partial<Pick<DivisionsRow, 'DivId' | 'DivDescription'>>,
   { ClId, ClDescription }: Partial<Pick<ClassesRow, 'ClId' | 'ClDescription'>>,

@@ -37,7 +37,7 @@ export async function inThread<Name extends keyof Jobs>(
 
 type PartOf<Job> = Job extends (...args: never[]) => Generator<infer Part> ? Part : never
 
-/** The same for work that answers part by part: each can be used while the next one is made. */
+/** Runs work that answers part by part: each can be used while the next one is made. */
 export async function* partsInThread<Name extends keyof Jobs>(
   name: Name,
   args: Parameters<Jobs[Name]>,

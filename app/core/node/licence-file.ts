@@ -74,7 +74,7 @@ function contentOf(bytes: Uint8Array, plain: (typeof FORMS)[number]): unknown {
   }
 }
 
-/** The same in a thread of its own, where a hostile file can use up no more than its share of memory. */
+/** Reads a licence list in a thread of its own, where a hostile file can use up no more than its share of memory. */
 export async function openLicenceFile(bytes: Uint8Array, reading: Reading) {
   const parts = partsInThread('readLicenceFile', [bytes, reading], { megabytes: MOST_MEGABYTES })
   const { value } = await parts.next()

@@ -149,7 +149,7 @@ inBothEditions((create, db) => {
       })
       expect(await repository().getTournamentById(7)).toMatchObject({ ToName: 'Colleague', ToUseHHT: 0 })
       await repository().updateTournament(7, { ...change, was: { ...change.was, name: 'Colleague ' } })
-      // The same again, since the answer was lost.
+      // Sent once more, since the answer was lost.
       expect(await repository().updateTournament(7, change)).toMatchObject({ ToName: 'Mine', ToUseHHT: 1 })
     })
 

@@ -14,7 +14,7 @@ export interface DeviceAuthorization {
   deviceCode: string
   userCode: string
   verificationUri: string
-  /** The same address with the code in it. */
+  /** The address with the code in it. */
   verificationUriComplete?: string
   expiresIn?: number
   interval: number

@@ -155,7 +155,7 @@ export function createLiveService({ appConfig, publication, settings, saveServic
 }
 export type LiveService = ReturnType<typeof createLiveService>
 
-/** The same, for home, too, which does without the services of other screens. */
+/** The live service from what home has, too, which does without the services of other screens. */
 export const liveServiceOf = ({
   appConfig,
   saveService,

@@ -329,7 +329,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
     /** All that its user has not saved yet, the oldest first. */
     list: (): readonly Save[] => own(),
 
-    /** The same of some operations of a domain: a screen shows these values in place of those that it has read. */
+    /** What waits of some operations of a domain: a screen shows these values in place of those that it has read. */
     of<Domain extends keyof Api, Name extends keyof Api[Domain] & string>(domain: Domain, ...names: Name[]) {
       const isOf = (save: Save): save is Save<ArgsOf<Api[Domain][Name]>> =>
         save.domain === domain && names.includes(save.name as Name) && !isOutdated(save)
@@ -382,7 +382,7 @@ export function createSaveService({ repositories, authService, storage }: Collab
 
     latest,
 
-    /** The same, but at last with whatever is stored by then. */
+    /** Reads until nothing was saved meanwhile, but at last answers whatever is stored by then. */
     stored: async <Data>(read: () => Promise<Data>): Promise<Data> => (await latest(read)) ?? read(),
 
     /** Calls the listener after each change of the list, until the element has left the page. */

@@ -187,7 +187,7 @@ export function createSettingsService({
     return getSettings()
   }
 
-  /** The same with the logos. */
+  /** Reads the settings with the logos. */
   async function readAll(): Promise<Settings> {
     const { brandingLogoLeft, brandingLogoRight, brandingLogoBottom } = normalizeSettings(
       await readTexts({ only: LOGO_SETTINGS }),

@@ -81,7 +81,7 @@ export async function followCompetition<Stored extends Read>(
     waiting = saveService.list().filter(isShown)
   }
   keepStored()
-  /** The same object for good, since view models hold on to it. */
+  /** One object for good, since view models hold on to it. */
   const state: Readonly<Found<Stored>> = { ...waiting.reduce(withSave, stored) }
 
   /** With what these were called as they were last drawn: a later change may join one that still waits. */

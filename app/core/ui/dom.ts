@@ -129,7 +129,7 @@ export function drawAfterPress(root: HTMLElement, draw: () => void) {
 }
 
 /**
- * The same reading, which answers once nothing on the page is being pressed: what is then drawn moves no button away.
+ * A reading that answers once nothing on the page is being pressed: what is then drawn moves no button away.
  * Only for a moment, since whoever drags goes on.
  */
 export const untilReleased =

@@ -3,7 +3,7 @@ import { type Fields, isGroup } from '../records'
 /** What the update server says of the newest release for one edition and channel. Other fields travel along. */
 export interface UpdateManifest extends Fields {
   version?: string
-  /** The same under its former name. */
+  /** The version under its former name. */
   latest?: string
   /** The release; on the desktop, a file in the folder that tells of it. */
   packageUrl?: string

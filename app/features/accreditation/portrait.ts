@@ -22,7 +22,7 @@ export function cropPortrait(source: CanvasImageSource, width: number, height: n
   return canvas.toDataURL('image/jpeg', QUALITY)
 }
 
-/** The same from a file; fails where that is no picture. */
+/** A portrait from a file; fails where that is no picture. */
 export async function portraitIn(file: Blob): Promise<string> {
   const picture = await createImageBitmap(file)
   try {

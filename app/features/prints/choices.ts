@@ -32,7 +32,7 @@ export const choicesIn = (address: URLSearchParams): Partial<Choices> =>
 
 const phaseIn = (choice: string): CardChoice => (choice === 'next' || choice === 'all' ? choice : Number(choice))
 
-/** The same without empty fields. */
+/** Choices in which no field is empty. */
 type Numbered<Values> = { [Name in keyof Values]: NonNullable<Values[Name]> }
 
 /** An empty field of a number counts as 0. */

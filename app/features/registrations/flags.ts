@@ -20,7 +20,7 @@ export function flagDots(flags: ParticipationFlags, i18n: Translator): Html {
   return html`<span class="registrations-dots" role="img" aria-label="${text}" title="${text}">${labels.map(([flag]) => html`<i class="${flags[flag] && 'is-set'}"></i>`)}</span>`
 }
 
-/** The same to be changed: a row each for the archer, the team and the mixed team. */
+/** Boxes for the flags: a row each for the archer, the team and the mixed team. */
 export function flagMatrix(flags: ParticipationFlags, i18n: Translator, attributes: Html): Html {
   const { t } = i18n
   const labels = flagLabels(i18n)

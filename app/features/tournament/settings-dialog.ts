@@ -181,7 +181,7 @@ export async function openSettings(vm: TournamentViewModel, startIn: SettingsSec
   const logos = createLogosForm(vm)
   /** As it follows from the first day, unless the user types another. */
   let lastDay = shown.ToWhenTo
-  /** The same with the short name, which is the beginning of the name. */
+  /** The beginning of the name, unless the user types another. */
   let shortName = shown.ToName.slice(0, SHORT_NAME_LENGTH)
   let dialog: HTMLElement
   let clubs: Awaited<ReturnType<typeof suggestClubs>> | undefined

@@ -29,7 +29,7 @@ export const competitionsOf = oncePerRequest(async (request): Promise<number[]> 
   return named.length || !takesLicence(operation) ? named : competitionsWith(db, String(sent.licence ?? '').trim())
 })
 
-/** The same before the body is read; nothing where that alone can tell. */
+/** The competitions that the address names, before the body is read; nothing where that alone can tell. */
 export async function competitionsInAddress({ operation, params, query, db }: ApiRequest) {
   if (!namesCompetitions(operation)) return []
   const isInQuery = operation.from === 'query' || operation.namedInAddress

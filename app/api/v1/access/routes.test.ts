@@ -16,7 +16,7 @@ const SIGNED_IN = without('unpaired', 'stranger')
 const TEAM = without('unpaired', 'stranger', 'elsewhere')
 /** Who may see the registrations. */
 const DESK = without('unpaired', 'stranger', 'elsewhere', 'scorer')
-/** The same on any competition. */
+/** Who may see the registrations of one competition at least, whichever it is. */
 const DESK_ANYWHERE = without('unpaired', 'stranger', 'scorer')
 /** Who may register archers. */
 const REGISTRARS: Person[] = ['desk', 'organizer', 'everywhere', 'owner']

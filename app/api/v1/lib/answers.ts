@@ -37,7 +37,7 @@ export function answerOf(result: unknown): Answer {
 
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > AT_ONCE
 
-/** The same text as `JSON.stringify` gives. Others get their turn while long lists are written. */
+/** Writes what `JSON.stringify` would give. Others get their turn while long lists are written. */
 async function* written(record: Fields) {
   let before = '{'
   for (const [name, value] of Object.entries(record)) {
@@ -63,7 +63,7 @@ async function* envelopeOf(data: Fields) {
   yield ',"meta":{}}'
 }
 
-/** The same for an answer that needs no tag: nobody asks for a change or a check once more. */
+/** The answer to a change or a check. Its long lists go out in parts; nobody asks for it again, so it has no tag. */
 export function answerInParts(result: unknown): Answer {
   const data = dataIn(result)
   return isGroup(data) && Object.values(data).some(isLong)

@@ -44,7 +44,7 @@ export interface ApiRequest {
   readonly isOffline: boolean
   /** The database that the request names, opened when it is first asked for. */
   readonly db: Database
-  /** The same without the offline store: it keeps the accounts, their rights and how they sign in. */
+  /** The installation's database, never its offline store: it keeps the accounts, their rights and how they sign in. */
   readonly tenantDb: Database
   /** For what works on whole databases. */
   readonly databases: Databases

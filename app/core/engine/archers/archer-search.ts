@@ -19,7 +19,7 @@ export function wordsOf(archer: Searched): string {
   return foldLetters(text)
 }
 
-/** The same text as each database has it, and an order by names. MariaDB compares without accents by itself. */
+/** Where each database has the text that is searched, and its order. MariaDB compares without accents by itself. */
 const SEARCHED = {
   sqlite: { from: 'LookUpEntries INDEXED BY LookUpWords', words: 'LueWords', order: 'LueWords' },
   mysql: {

@@ -30,7 +30,7 @@ export interface Person {
   target: string
   /** When the badge was printed; empty where it was not, or is out of date. */
   printed: string
-  /** The same of the bib. */
+  /** When the bib was printed; empty where it was not, or is out of date. */
   bibPrinted: string
   hasPhoto: boolean
   /** When the photo was taken. */

@@ -22,7 +22,7 @@ export interface AssignmentOptions {
   letterOrder: 'abcd' | 'acbd'
   /** Leaves a target free between two patrols. */
   patrolGap: boolean
-  /** The same one always draws the same places. */
+  /** Whoever types it again gets the places that it drew before. */
   seed: string
 }
 

@@ -42,7 +42,7 @@ function requireOwnPlaces(steps: readonly Step[]) {
   }
 }
 
-/** The same moves in sight of who stands where by now: whoever holds one of their places waits for another one. */
+/** The moves in sight of who stands where by now: whoever holds one of their places waits for another one. */
 export function movesOver({ moves, ...change }: FieldChange, { archers, targets }: SessionField): FieldChange {
   const standing = new Map(archers.map((archer) => [archer.QuId, archer]))
   const wanted = new Set(moves.map(keyOf))

@@ -140,5 +140,5 @@ const ofTeams = <Operations extends Record<string, Operation>>(operations: Opera
     ]),
   ) as Operations
 
-/** The same of teams, and their line-ups. */
+/** The brackets of teams, and their line-ups. */
 export const teamBracketOperations = { ...ofTeams(bracketOperations), ...lineupOperations }

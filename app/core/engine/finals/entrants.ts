@@ -52,7 +52,7 @@ export interface BracketEntrant extends Ranked, Places {
   clubCode: string
   /** As narrow places show it, in 30 letters at most. */
   club: string
-  /** The same in full. */
+  /** The club's name in full. */
   clubName: string
   score: number
   gold: number

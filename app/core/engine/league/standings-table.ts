@@ -57,6 +57,6 @@ function standingsSheet(groups: readonly Group[], stages: Stages): Sheet {
 export const buildLeagueStandingsCsv = (groups: readonly Group[], stages: Stages, leagueName = '') =>
   csvExport(fileNameOf(leagueName), standingsSheet(groups, stages))
 
-/** The same as a workbook, with the categories in bold. */
+/** The standings as a workbook, with the categories in bold. */
 export const buildLeagueStandingsXlsx = (groups: readonly Group[], stages: Stages, leagueName = '') =>
   workbookExport(fileNameOf(leagueName), standingsSheet(groups, stages))

@@ -183,7 +183,7 @@ function withOwnSides(stored: Fields, args: Args): Fields {
   return { ...stored, sides }
 }
 
-/** The same change, made in sight of what the web has told. */
+/** What to send in place of a refused change, in sight of what the web has told. */
 export function insisting(change: RefusedChange): Args {
   const { args, refusal } = change
   const { stored, field } = refusal

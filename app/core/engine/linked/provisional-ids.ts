@@ -31,7 +31,7 @@ function walk(value: unknown, rename: Rename): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, item]) => [renewText(name, rename), walk(item, rename)]))
 }
 
-/** The same value with other ids in place of provisional ones; those without another one stay. */
+/** A value with other ids in place of provisional ones; those without another one stay. */
 export const renewProvisional = <Value>(value: Value, ids: ReadonlyMap<number, number>) =>
   walk(value, (id) => ids.get(id) ?? id) as Value
 

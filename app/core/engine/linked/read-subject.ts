@@ -59,7 +59,7 @@ async function rowsOf(db: Database, id: number): Promise<Subject['archer']> {
   return rows
 }
 
-/** The same subject with the archer's photo, as the text that Ianseo makes of it. */
+/** A subject with the archer's photo, as the text that Ianseo makes of it. */
 export async function withPhoto(db: Database, subject: Subject): Promise<Subject> {
   const { archer } = subject
   if (!archer || archer.Photos) return subject

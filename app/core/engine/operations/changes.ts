@@ -164,7 +164,7 @@ const inSight = (value: unknown, stored: Fields) =>
     ? value.map((item) => (isGroup(recordOf(item).was) ? { ...item, was: lessFields(item.was, stored) } : item))
     : value
 
-/** The same change, made in full sight of what stands there by now. */
+/** A change as if its user had seen all that stands there by now. */
 export function overStored(args: Args, stored: Fields): Args {
   const { was, ...sent } = recordOf(args.at(-1))
   const fields = Object.entries(sent).map(([name, value]) => [name, inSight(value, stored)])

@@ -11,11 +11,11 @@ export type Right =
   | 'signedIn'
   /** Everybody who reaches the server: what it is checks by itself who asks. */
   | 'anybody'
-  /** The same, even a phone that is no longer paired. */
+  /** Everybody who reaches the server, even by a phone that is no longer paired. */
   | 'everybody'
   /** The owner of the server's own installation, since all installations on it are concerned. */
   | 'server'
-  /** The same, and on the first run whoever sets the server up. */
+  /** The owner of the server's own installation, and on the first run whoever sets it up. */
   | 'setUp'
 
 export type Whereabouts = 'here' | 'later' | 'web'
@@ -163,7 +163,7 @@ export const operationsOf =
   ) =>
     operations as { [Name in keyof Declared & keyof Api]: Operation & { answers?: Api[Name] } }
 
-/** The same operations, each of which only the web can do in a competition that a linked computer has taken from it. */
+/** Operations that only the web can do in a competition that a linked computer has taken from it. */
 export const onTheWebAlone = <Operations extends Record<string, Operation>>(operations: Operations) =>
   Object.fromEntries(
     Object.entries(operations).map(([name, operation]) => [name, { ...operation, linked: 'web' }]),

@@ -63,7 +63,7 @@ export function createPublicationStore(db: Database, version = DESKTOP_VERSION) 
     readPublished: (tournamentId: number): Promise<ResultsPayload> =>
       db.exclusive(async (db) => buildResultsPublishPayload(await readPublishedTables(db, tournamentId))),
 
-    /** The same for the page on which spectators follow the competition. */
+    /** The results for the page on which spectators follow the competition. */
     readSnapshot: (tournamentId: number): Promise<LiveSnapshot> =>
       db.exclusive(async (db) => buildLiveSnapshot(await readSnapshotTables(db, tournamentId))),
 

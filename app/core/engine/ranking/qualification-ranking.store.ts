@@ -85,7 +85,7 @@ export const recomputeAfter = async <T>(
   known?: readonly string[],
 ): Promise<T> => (await rankAfter(db, tournamentId, write, known)).result
 
-/** The same, for those who tell their user which brackets are no longer drawn since their ranking has changed. */
+/** Ranks anew after a change, for those who tell their user which brackets are no longer drawn since. */
 export const rankAfter = <T>(
   db: Database,
   tournamentId: number,

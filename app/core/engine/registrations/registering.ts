@@ -133,7 +133,7 @@ function change(book: RegistrationBook, registration: Registration, input: Regis
   registration.EnTargetFace = resolveTargetFaceId(book.targetFaces, division, archerClass, wanted)
 }
 
-/** The same with the codes of the category as the rules write them: in other letters, SQLite would not find them there. */
+/** The input with the category's codes as the rules write them: in other letters, SQLite would not find them there. */
 function asRuled({ divisions, classes }: RegistrationBook, input: RegistrationInput): RegistrationInput {
   const codeIn = (codes: readonly string[], given?: string) => codes.find((code) => isSameCode(code, given)) ?? given
   const classCodes = classes.map(({ ClId }) => ClId)

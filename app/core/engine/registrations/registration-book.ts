@@ -27,7 +27,7 @@ export interface RegistrationBook extends CategoryRules {
   sessions: readonly SessionPlaces[]
   clubs: Club[]
   registrations: Registration[]
-  /** The same by their archers' codes as `folded` gives them. */
+  /** The registrations by their archers' codes as `folded` gives them. */
   archers: Map<string, Registration[]>
   /** The licences of those who may be registered now, by the same codes. */
   licences: ReadonlyMap<string, LookUpEntriesRow>

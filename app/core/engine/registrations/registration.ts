@@ -116,7 +116,7 @@ export interface Placement {
 export interface PlacementChange extends Change<Placement> {
   /** Whoever stands there gives up the place; otherwise it is refused. */
   replaceExisting?: boolean
-  /** The same. */
+  /** Another name of `replaceExisting`. */
   forceReplace?: boolean
 }
 

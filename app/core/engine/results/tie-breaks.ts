@@ -20,7 +20,7 @@ export const readTieBreaks = (db: Database, tournamentId: number, ids: readonly 
 
 const MOST_ARROWS = 3
 
-/** The same under the names by which they are saved, so that whoever changed them can go back. */
+/** The tie-breaks under the names by which they are saved, so that whoever changed them can go back. */
 export const tieBreakRecord = ({ QuId, QuGold, QuXnine, QuTieBreaker3, QuTieBreak, QuTbClosest }: Stored) => ({
   QuId,
   tieBreak1: QuGold,

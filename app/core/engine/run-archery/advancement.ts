@@ -75,7 +75,7 @@ export function picksFor(
   )
 }
 
-/** The same places with those to whom they went before, whatever became of the ranking since. */
+/** The places with those to whom they went before, whatever became of the ranking since. */
 export function picksInOrder(
   picks: readonly Pick[],
   ranks: readonly RunArcheryRankRow[],

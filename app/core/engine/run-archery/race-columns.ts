@@ -8,7 +8,7 @@ export const RACE_COLUMNS: Readonly<Record<string, string>> = {
   bib: 'RarBib',
 }
 
-/** The same of one of its laps. */
+/** The columns of one of its laps. */
 export const LAP_COLUMNS: Readonly<Record<string, string>> = {
   lapTime: 'RaLapTime',
   arrows: 'RaArrowsShot',

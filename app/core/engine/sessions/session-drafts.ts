@@ -191,7 +191,7 @@ export function normalizeSessionDrafts(
   return [createSuggestedSession([], setting, setting.from, getDefaultFirstSession(setting.from))]
 }
 
-/** The same, from the rows of a competition's bundle. */
+/** The sessions as drafts, from the rows of a competition's bundle. */
 export const sessionDraftsOf = ({
   tournament,
   sessions,

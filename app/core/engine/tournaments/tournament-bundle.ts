@@ -155,7 +155,7 @@ export const readSomeLists = (db: Database, tournamentId: number, names: readonl
   return readLists(Object.fromEntries(wanted))(db, tournamentId) as Promise<Partial<SingleLists>>
 }
 
-/** The same for code, which knows the names of the lists that it needs. */
+/** Lists of the bundle for code, which knows the names of those that it needs. */
 export const readNamedLists = <Name extends ListName>(db: Database, tournamentId: number, ...names: Name[]) =>
   readSomeLists(db, tournamentId, names) as Promise<Pick<SingleLists, Name>>
 

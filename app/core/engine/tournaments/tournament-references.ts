@@ -10,7 +10,7 @@ type Columns = Readonly<Record<string, readonly string[]>>
 export interface TournamentReferences {
   /** The column that holds the competition's id. */
   tournamentColumn: Readonly<Record<string, string>>
-  /** The same for tables whose column is named by a beginning and "Tournament". */
+  /** How those columns begin that go on with "Tournament", by table. */
   tournamentTables: Readonly<Record<string, string>>
   /** The column that holds an archer's or a club's id, where nothing else says whose competition a row is in. */
   entryJoined: Readonly<Record<string, string>>

@@ -172,7 +172,7 @@ export interface QualificationContext {
   listedName: string
   detail: string
   score: number
-  /** The same where it was typed without its distances, else 0. */
+  /** The total where it was typed without its distances, else 0. */
   typedTotal: number
   hits: number
   gold: number

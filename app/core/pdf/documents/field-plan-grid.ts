@@ -133,14 +133,14 @@ const LARGEST_LABEL = 8
 const roomFor = (word: string, size: number, targets: number, { columnWidth }: GridMetrics) =>
   (targets * columnWidth - 2 * PADDING - LINE_WIDTH) / (textWidth(word, size, true) * MM || 1)
 
-/** The same for each word of a segment. */
+/** How many times as large each word of a segment could be written. */
 const roomsIn = (track: Track, segment: PlanSegment, size: number, metrics: GridMetrics) =>
   formatTrackText(track, segment, metrics)
     .split(/\s+/)
     .map((word) => roomFor(word, size, segment.end - segment.start + 1, metrics))
 
 /**
- * The same metrics with letters as large as nearly all columns take, so that the plan can be read on a board. The others
+ * Gives the letters the size that nearly all columns take, so that the plan can be read on a board. The others
  * write smaller.
  */
 function enlarge(metrics: GridMetrics, { chunkEnd, segments }: GridChunk): GridMetrics {

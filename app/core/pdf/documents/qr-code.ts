@@ -23,7 +23,7 @@ export function qrSquares(
   }
 }
 
-/** The same in the middle of a line of that width. */
+/** A QR code in the middle of a line of that width. */
 export const qrLine = (text: string, side: number, width: number, t: Translate): DrawingBlock => ({
   canvas: [qrSquares(text, { x: (width - side) / 2, side }, t)],
   margin: [0, 10, 0, 4],

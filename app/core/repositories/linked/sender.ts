@@ -50,7 +50,7 @@ export function createSender({ db, remote, line }: Collaborators) {
   /** Changes that have opened a phase ahead of their turn. */
   const opened = new Set<number>()
 
-  /** The same call with the web's ids, where everybody whom it names has one. */
+  /** A call with the web's ids, where everybody whom it names has one. */
   async function forWeb(call: Call, { id }: LinkedCompetition): Promise<Call> {
     let found = await links.pairsFor(call.args)
     if (found.unknown.length) {
@@ -148,7 +148,7 @@ export function createSender({ db, remote, line }: Collaborators) {
     }
   }
 
-  /** The same, unless somebody has to decide first about what it was entered in. */
+  /** Sends a change, unless somebody has to decide first about what it was entered in. */
   async function sendInTurn(entry: JournalEntry, link: LinkedCompetition): Promise<Outcome> {
     const earlier = (await refusals.list(link.id)).filter(({ key }) => Number(key) < entry.id)
     if (!waitsForDecision(entry, earlier)) return sendOne(entry, link)

@@ -327,7 +327,7 @@ export function createSyncCoordinator({ remote, db, locks = navigator.locks }: O
     /** How many changes the web does not have yet. */
     countWaiting: async () => (await links.all()).reduce((total, { waiting, refused }) => total + waiting + refused, 0),
 
-    /** The same of one competition; nothing where it did not come from the web. */
+    /** How many changes of one competition the web lacks; nothing where it did not come from there. */
     async countWaitingOf(tournamentId: number): Promise<number | undefined> {
       const [link] = await links.among([tournamentId])
       return link && link.waiting + link.refused

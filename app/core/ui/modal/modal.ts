@@ -24,7 +24,7 @@ const topmost = () => [...open.keys()].at(-1)
 export const isCovered = (element: Element) => topmost()?.contains(element) === false
 
 /**
- * The same dialog, which has opened just now: where its code was loaded first, two presses have asked for it. Answers that
+ * A dialog like this one that opened just now: where its code was loaded first, two presses have asked for it. Answers that
  * come together may ask the same about two things.
  */
 function twinOf(modal: HTMLElement) {

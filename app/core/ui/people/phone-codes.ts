@@ -22,7 +22,7 @@ export const endOfCode = () => Date.now() + CODE_SECONDS * 1000
 export const phoneQr = (text: string): Html =>
   html`<div class="mw-phone-code">${createQrSvg(text, { cellSize: 4, margin: 2 })}</div>`
 
-/** The same with the code as it is read aloud. */
+/** A picture for phones, with the code below it as it is read aloud. */
 export const phoneCode = (text: string, code: string): Html => html`
   ${phoneQr(text)}
   <p class="mw-phone-code__text" data-role="spoken">${code.slice(0, 4)} ${code.slice(4)}</p>`

@@ -22,7 +22,7 @@ export interface Issued {
 
 const loginFailed = (message: string) => codedError('LOGIN_FAILED', message)
 
-/** The same account has two, where its user signs in in both ways. */
+/** Names an account; one whose user signs in in both ways has two. */
 export const loginKey = (method: Credentials['method'], user: string) =>
   `${method === 'marwen' ? 'mw' : 'u'}:${user.trim().toLowerCase()}`
 

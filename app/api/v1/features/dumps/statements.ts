@@ -2,7 +2,7 @@ const QUOTES = `'"\``
 
 export interface SqlStatement {
   sql: string
-  /** The same without its texts and comments, but for those that the database runs. */
+  /** The statement without its texts and comments, but for those that the database runs. */
   code: string
 }
 

@@ -78,7 +78,7 @@ export function createIanseoLogin(appFolder?: string) {
     return ianseo ? readGate(readConfiguration(join(ianseo, IANSEO_CONFIG))) : null
   }
 
-  /** The same for the client. Where Ianseo asks for a login by itself, it goes on to do so. */
+  /** Changes Ianseo's client. Where Ianseo asks for a login by itself, it goes on to do so. */
   const changeClient = (request: ApiRequest, work: Change) =>
     change(request, async (store) => {
       if (await ianseoUserAuth()) await store.turn(true)

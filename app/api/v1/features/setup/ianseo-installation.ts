@@ -44,7 +44,7 @@ function installationsAround(folder: string, left = MOST_FOLDERS): string[] {
 /** The folder of the Ianseo into which this server was placed, as one of its modules. */
 export const findIanseoRoot = (folder = appFolder): string | undefined => installationsAround(folder)[0]
 
-/** The same with its database. */
+/** The Ianseo into which this server was placed, with its database. */
 export function findIanseo(folder = appFolder): IanseoInstallation | undefined {
   for (const ianseoRoot of installationsAround(folder)) {
     const settings = readSettings(readText(join(ianseoRoot, IANSEO_CONFIG)))
