@@ -12,7 +12,8 @@ import {
 } from './bracket'
 import { ENTRY_MODES, type EntryMode } from './entry-modes'
 import { computeFinalRanks } from './final-ranks'
-import { evaluateMatch, formatOf, leaveOpen, type MatchFormat, scoreArrows, scoreEnds } from './match'
+import { formatOf, type MatchFormat, scoreArrows, scoreEnds } from './match'
+import { evaluateMatch, leaveOpen } from './match-winner'
 import { changeMatch, decide } from './progression'
 
 /** What was entered for one side of a match; each mode reads its own fields. */

@@ -13,7 +13,7 @@ import {
   winnerOf,
   wonBy,
 } from './bracket'
-import { evaluateMatch, leaveOpen } from './match'
+import { evaluateMatch, leaveOpen } from './match-winner'
 import { valueFirstPhase } from './phases'
 
 // Every slot beyond the first round of a draw has a source: a match whose winner or loser it takes. The first round of

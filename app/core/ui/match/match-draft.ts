@@ -7,8 +7,9 @@ import {
   WON_SHOOT_OFF,
   winnerOf,
 } from '../../engine/finals/bracket'
-import { formatOf, isPlayed, type MatchFormat } from '../../engine/finals/match'
+import { formatOf, type MatchFormat } from '../../engine/finals/match'
 import { entryOf, holds, type MatchEntry, previewMatch } from '../../engine/finals/match-entry'
+import { isPlayed } from '../../engine/finals/match-winner'
 
 type Entry = Required<Pick<MatchEntry, 'mode' | 'sides'>>
 
