@@ -3,7 +3,7 @@ import { createSettingsStore } from '../../app/core/engine/settings/settings.sto
 import { insertRaces } from '../support/races'
 import { expectAccessible } from './support/accessibility'
 import { EDITIONS, useEdition } from './support/edition'
-import { openScreen, read } from './support/screens'
+import { openScreen, read, whenFocused } from './support/screens'
 
 describe.each(EDITIONS)('the %s edition', (edition) => {
   const { openPage, withDatabase } = useEdition(edition)
@@ -30,12 +30,16 @@ describe.each(EDITIONS)('the %s edition', (edition) => {
     const starts = page.getByRole('textbox', { name: /^Start, / })
     const order = () => starts.evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel))
     const drawn = await order()
-    await page.getByRole('button', { name: 'Draw the start list' }).click()
+    const openDraw = async () => {
+      await page.getByRole('button', { name: 'Draw the start list' }).click()
+      await whenFocused(page.getByRole('dialog'))
+    }
+    await openDraw()
     await page.getByLabel('First start').fill('10:30')
     await page.getByRole('button', { name: 'Recompute the times, same order' }).click()
     await expect.poll(() => starts.first().inputValue()).toBe('10:30')
     expect(await order()).toEqual(drawn)
-    await page.getByRole('button', { name: 'Draw the start list' }).click()
+    await openDraw()
     await page.getByLabel('First start').fill('10:45')
     await page.getByLabel('First start').press('Enter')
     await expect.poll(() => starts.first().inputValue()).toBe('10:45')
