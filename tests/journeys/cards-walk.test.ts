@@ -174,6 +174,10 @@ async function begin(page: Page): Promise<Hand> {
     async sum(archer) {
       await withDatabase((db) => createResultsStore(db).set(1, { QuId: idOf(archer), QuD1Score: 245 }))
       await readAgain()
+      // The hand looks up when the sum comes in: where it types by then is another place.
+      if (!isOnline || (await look(page))?.archer !== archer) return
+      const replace = page.locator('[data-role=replace-typed]')
+      await replace.waitFor({ timeout: 2_000 }).catch(() => {})
     },
   }
 
